@@ -108,6 +108,7 @@ test('each privacy switch counts for itself, and so does what the user says abou
   await edit(phone, phone.address, { displayName: 'Alice Liddell' });
   await settled(phone);
   await returns(tablet);
+  await phone.nuvra.refreshAccountInfo({ force: true }); // the server has not heard of the address yet
   await follow(phone);
   const all = { email: 'alice@work.test', name: 'Alice Liddell', readReceipts: false, rejectNonContacts: true };
   expect([own(phone), own(tablet)]).toEqual([all, all]);

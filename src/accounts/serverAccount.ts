@@ -1,3 +1,5 @@
+import type { ContactChange } from '../contacts/changeContact';
+import type { Contact } from '../contacts/contact';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { getAccountInfo } from './accountApi';
@@ -70,17 +72,18 @@ export const serverAccount = operations({
     );
     if (!this._isSignedIn(account)) return;
     if (settings && pendingKeys(settings).length > 0) this._startReconciliationTimer();
-    await keepOwnEmail(this, account, email).catch((error: Error) => {
+    await keepOwnEmail(this, account, onServer).catch((error: Error) => {
       console.log('The own contact keeps its e-mail address:', error.message);
     });
     if (info.call_history) void this.processServerCallHistory(info.call_history);
   },
 });
 
-async function keepOwnEmail(root: Nuvra, account: string, email: string): Promise<void> {
+async function keepOwnEmail(root: Nuvra, account: string, onServer?: string): Promise<void> {
+  const change = ({ email }: Contact): ContactChange => ({ email: onServer || email || account });
   const contact = root.lookupContact(account);
-  if (!contact || contact.email === email) return;
-  await root.changeContact(contact.id, () => ({ email }), 'editContact'); // the address book says the same
+  if (!contact || contact.email === change(contact).email) return;
+  await root.changeContact(contact.id, change, 'editContact'); // the address book says the same
 }
 
 /** The former answer stays until the server gives another one. */

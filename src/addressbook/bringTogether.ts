@@ -37,6 +37,8 @@ export function meet(root: Nuvra, card: Contact, contact: ServerContact): Meetin
   const theirs = factsNow(root, contact, { ...(seen ?? NO_FACTS), flags: mine.flags }, isOwn);
   const isChangedHere = root._abQueue.has(rules.normalizeUri(card.uri));
   const facts = isChangedHere ? withOwnChanges(seen, mine, theirs) : asOnServer(seen, mine, theirs);
+  // The account's address only stands in for an e-mail address that nobody has told yet.
+  if (isOwn && !seen?.email && theirs.email && mine.email === state.accountId) facts.email = theirs.email;
   // What was switched on before the two have met is the user's.
   if (card.remote_id !== contact.id) facts.flags = [...new Set([...mine.flags, ...facts.flags])];
   return {
