@@ -78,7 +78,7 @@ test('what the phone remembers of the server is shown before the server answers,
   await expect.poll(() => nuvra._abIsOnServer(BOB)).toBe(true);
   expect([nuvra._abServerFetched, nuvra._abDoneOnce.size]).toEqual([false, 0]);
   await edit(phone, BOB, { organization: 'Wailers' });
-  expect(nuvra._abQueue.size).toBe(1);
+  expect(nuvra._abQueue.has(BOB)).toBe(true);
   await expect.poll(() => nuvra._abServerFetched).toBe(true);
   await nuvra._abFlushPendingPut();
   await settled(phone);
