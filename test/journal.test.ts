@@ -1,8 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
 import type { Row } from '../src/platform/database';
 import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD, say } from './kit';
 import { keysOf } from './kit/people';
+import { person, seedBook } from './kit/seededBook';
 
 const ALICE = addressOf('alice');
 const BOB = addressOf('bob');
@@ -113,8 +114,25 @@ test('a new phone whose address book the server refuses for good shows the conve
   await write(bob, 'alice', 'Hi');
   await expect.poll(() => texts(old)).toEqual(['Hello', 'Hi']);
   await town.server.controls.disturbBook({ request: 'addressbook-fetch', what: '404 Not found', account: ALICE });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
   const tablet = await town.signIn('alice', { phone: 'tablet', isNew: true });
-  await expect.poll(() => texts(tablet)).toEqual(['Hello', 'Hi']);
+  const textsLater = (): Promise<string[]> => vi.advanceTimersByTimeAsync(100).then(() => texts(tablet));
+  await expect.poll(textsLater).toEqual(['Hello', 'Hi']);
+});
+
+test('a new phone whose address book the server refuses for a moment hears nobody who is blocked', async () => {
+  const town = await openTown({ addressBook: true });
+  await seedBook(town, 'alice', [person('m', 'Mallory', addressOf('mallory'))], { Blocked: ['m'] });
+  const [bob, mallory] = [await town.signIn('bob'), await town.signIn('mallory')];
+  for (const each of [mallory, bob]) {
+    await write(each, 'alice', each.owner);
+    await expect.poll(() => rows(each)).toMatchObject([{ pending: 0 }]);
+  }
+  const refusal = { request: 'addressbook-fetch', what: '404 Not found', account: ALICE, times: 1 } as const;
+  await town.server.controls.disturbBook(refusal);
+  const alice = await town.signIn('alice', { isNew: true });
+  await expect.poll(() => texts(alice)).toEqual(['bob']);
 });
 
 test('a phone says only once that it was activated, also when the next start is a first sync again', async () => {

@@ -20,6 +20,8 @@ import type {
 
 const FETCH_AGAIN_AFTER_MS = 2000;
 const LONGEST_WAIT_MS = 60_000;
+/** Refused for as long, the book may never come. Whoever goes on without it hears whom it blocks. */
+const REFUSED_FOR_GOOD_MS = 16_000;
 /** So many fit into a frame, however large they are. */
 const PICTURES_AT_ONCE = 50;
 
@@ -181,8 +183,8 @@ export class AddressBook extends Emitter<AddressBookEvents> implements AddressBo
     } catch (error) {
       // Until it has succeeded once, much waits for it.
       if (shelf === this.#shelf && this.#isRegistered && !shelf.isFetched) {
+        if (isFinal(error as Error) && this.#retryMs >= REFUSED_FOR_GOOD_MS) this.emit('dataRefused');
         this.#fetchLater();
-        if (isFinal(error as Error)) this.emit('dataRefused');
       }
       return error as Error;
     }
