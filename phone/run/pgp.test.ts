@@ -43,6 +43,8 @@ test('a key that was made on a phone whose clock is ahead can be used at once', 
   await expect(nodePgp('describeKey', carol.public)).resolves.toMatchObject({ isPrivate: false });
   const armour = await nodePgp('encrypt', TEXT, `${bob.public}\n${carol.public}`);
   for (const reader of [bob, carol]) expect(await nodePgp('decrypt', armour, reader.private)).toBe(TEXT);
+  const signature = await nodePgp('sign', TEXT, carol.private, '');
+  expect(await nodePgp('verify', signature, TEXT, carol.public)).toBe(true);
 });
 
 test('a signature holds for its text and its signer only', async () => {

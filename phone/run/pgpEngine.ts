@@ -113,7 +113,7 @@ export const pgpEngine = {
   async sign(text: string, privateKey: string, passphrase: string): Promise<string> {
     const key = await privateKeyOf(privateKey);
     const signingKeys = key.isDecrypted() ? key : await decryptKey({ privateKey: key, passphrase });
-    return sign({ message: await createMessage({ text }), signingKeys, detached: true, config });
+    return sign({ message: await createMessage({ text }), signingKeys, detached: true, date: dateFor([key]), config });
   },
 
   async verify(signature: string, text: string, publicKey: string): Promise<boolean> {
