@@ -126,3 +126,28 @@ test('only whoever is ticked during a call can be taken from it into a room', as
   await tick({ forwardContent: [] });
   expect(isOffered()).toBe(true);
 });
+
+test('photos that are picked wait in their chat until the call that came is over', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice', allowed), await town.signIn('bob', allowed)];
+  await befriend(alice, 'bob');
+  await canBeWoken(alice);
+  const openChat = (): Promise<void> => alice.nuvra.createChatContact('bob');
+  await openChat();
+  await expect.poll(() => named('Attach photos or videos'), WAIT).not.toBeNull();
+  named('Attach photos or videos')!.click();
+  const photo = { name: 'sea.jpg', type: 'image/jpeg', content: new Uint8Array(3) };
+  alice.phone.answer(await alice.phone.whenAsked('library'), [photo]);
+  await expect.poll(() => named('Discard files'), WAIT).not.toBeNull();
+
+  dial(bob, alice.address);
+  await answer(alice);
+  await talk(alice, bob);
+  expect(named('Discard files')).toBeNull();
+  bob.nuvra.hangupCall(bob.nuvra._idOnScreen(), 'user_hangup_call');
+  await isAtRest(alice, bob);
+  await openChat();
+  await expect.poll(() => named('Discard files'), WAIT).not.toBeNull();
+  named('Send')!.click();
+  await expect.poll(() => alice.nuvra.state.contactMessages.some(({ image }) => image), WAIT).toBe(true);
+});

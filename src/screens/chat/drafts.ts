@@ -1,3 +1,4 @@
+import { routerHistory } from '../../foundation/routerHistory';
 import type { Draft } from '../../messaging/fields';
 import { CAPTION_PLACEHOLDER, removePicked } from './attaching';
 import { chatOperations } from './chatOperations';
@@ -28,7 +29,9 @@ export const drafts = chatOperations({
     const { fullSize, message, sharingAssets, sharingMessages } = this.state;
     if (this._sharing === sharingMessages) return; // they are on their way
     const interrupted = { fullSize, message, sharingAssets, sharingMessages };
-    if (this.props.call) this.props.drafts.set(this._draftKey, { ...this._draft, interrupted });
+    // The screen of a call is often there before the call itself.
+    const isForCall = this.props.call ?? ['/call', '/conference'].includes(routerHistory.path);
+    if (isForCall) this.props.drafts.set(this._draftKey, { ...this._draft, interrupted });
     else removePicked(sharingAssets);
   },
 
