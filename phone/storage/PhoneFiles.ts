@@ -63,7 +63,15 @@ export class PhoneFiles {
   }
 
   write(path: string, content: Content): Promise<void> {
-    return this.at(path, (place) => this.store(content, place));
+    return this.at(path, (place) => this.store(place, content));
+  }
+
+  /** A part of it. */
+  overwrite(path: string, bytes: Uint8Array, offset: number): Promise<void> {
+    return this.at(path, async (place) => {
+      const { content } = await this.find(place);
+      await this.store(place, content.slice(0, offset), bytes, content.slice(offset + bytes.length));
+    });
   }
 
   append(path: string, content: Content): Promise<void> {
@@ -76,7 +84,7 @@ export class PhoneFiles {
   copy(from: string, to: string): Promise<void> {
     return this.at(to, async (place) => {
       const { content } = await this.find(cleanPath(from));
-      await this.store(content, place);
+      await this.store(place, content);
     });
   }
 
@@ -136,10 +144,13 @@ export class PhoneFiles {
     await this.folder.move(source, place);
   }
 
-  private async store(content: Content, place: string): Promise<void> {
+  private async store(place: string, ...parts: Content[]): Promise<void> {
     const growing = this.unfinished();
+    const grow = async (): Promise<void> => {
+      for (const part of parts) await this.folder.append(growing, part);
+    };
     try {
-      await this.put(growing, place, this.folder.append(growing, content));
+      await this.put(growing, place, grow());
     } catch (error) {
       await this.folder.remove(growing);
       throw error;

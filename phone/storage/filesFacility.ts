@@ -22,6 +22,7 @@ export const filesFacility = (files: PhoneFiles, run: Run): Files => ({
   readBase64: async (path, length, offset) => toBase64(await files.bytes(path, length, offset)),
   writeBase64: async (path, base64) => files.write(path, fromBase64(base64)),
   readBytes: (path, length, offset) => files.bytes(path, length, offset),
-  writeBytes: (path, bytes) => files.write(path, bytes),
+  writeBytes: (path, bytes, offset) =>
+    offset === undefined ? files.write(path, bytes) : files.overwrite(path, bytes, offset),
   viewUrl: async (path) => viewUrl(await files.read(path), path, run),
 });

@@ -37,7 +37,8 @@ export interface Files {
   readBase64(path: string, length?: number, offset?: number): Promise<string>;
   writeBase64(path: string, base64: string): Promise<void>;
   readBytes(path: string, length?: number, offset?: number): Promise<Uint8Array>;
-  writeBytes(path: string, bytes: Uint8Array): Promise<void>;
+  /** With an offset, all else in the file stays. */
+  writeBytes(path: string, bytes: Uint8Array, offset?: number): Promise<void>;
   /** An address that an image, a video or an audio view can load for as long as the app runs. */
   viewUrl(path: string): Promise<string>;
 }

@@ -25,8 +25,7 @@ export function blankPlace(picture: Uint8Array): boolean {
 /** The same for a video: only what describes it is looked at. */
 export function blankPlaceOfVideo(video: Uint8Array): boolean {
   let isTold = false;
-  for (const { body, type } of boxesIn(video)) {
-    if (!describing.has(type)) continue;
+  for (const body of descriptionsIn(video)) {
     for (const at of afterMarks(body, lociMark)) {
       const end = at - 8 + new DataView(body.buffer, body.byteOffset + at - 8).getUint32(0);
       body.fill(0, at + LOCI_HEAD_BYTES, Math.min(end, body.length));
@@ -42,13 +41,21 @@ const lociMark = [0x6c, 0x6f, 0x63, 0x69];
 /** Its version and its language. */
 const LOCI_HEAD_BYTES = 6;
 
-function* boxesIn(video: Uint8Array): Generator<{ type: string; body: Uint8Array }> {
-  const data = new DataView(video.buffer, video.byteOffset, video.byteLength);
-  for (let at = 0; at + 16 <= video.length; ) {
-    const short = data.getUint32(at);
-    const length = short === 1 ? Number(data.getBigUint64(at + 8)) : short || video.length - at;
+export const BOX_HEAD_BYTES = 16;
+
+/** A video is a row of boxes, and this is what the head of one says. `rest`: from there to the end of the video. */
+export function boxOf(head: Uint8Array, rest: number): { length: number; describes: boolean } {
+  const data = new DataView(head.buffer, head.byteOffset, BOX_HEAD_BYTES);
+  const short = data.getUint32(0);
+  const length = short === 1 ? Number(data.getBigUint64(8)) : short || rest;
+  return { length, describes: describing.has(latin1.decode(head.subarray(4, 8))) };
+}
+
+function* descriptionsIn(video: Uint8Array): Generator<Uint8Array> {
+  for (let at = 0; at + BOX_HEAD_BYTES <= video.length; ) {
+    const { describes, length } = boxOf(video.subarray(at), video.length - at);
     if (length < 8) return; // no such file
-    yield { type: latin1.decode(video.subarray(at + 4, at + 8)), body: video.subarray(at + 8, at + length) };
+    if (describes) yield video.subarray(at + 8, at + length);
     at += length;
   }
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { memoryPhone, startRun } from '../../test/memoryPhone';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { usePhone } from '../platform/phone';
-import { canShrink, shrinkMedia } from './shrinkMedia';
+import { canShrink, hidePlace, shrinkMedia } from './shrinkMedia';
 
 const file = (more: Partial<FileTransferMetadata>): FileTransferMetadata => ({
   transfer_id: 't1',
@@ -40,4 +40,16 @@ test('what would stand still, or come out as something else, is not drawn anew',
   const names = ['a.gif', 'a.tiff', 'a.pdf', 'a.png', 'a.mp4'];
   expect(names.filter((filename) => canShrink(file({ filename })))).toEqual(['a.png', 'a.mp4']);
   expect(canShrink(file({ filename: 'a', filetype: 'image/svg+xml' }))).toBe(false);
+});
+
+test('a film loses its place without being held in memory, and keeps its frames', async () => {
+  const { phone } = startRun(memoryPhone('alice'));
+  usePhone(phone);
+  const { documents, readText, writeText } = phone.files;
+  const film = (told: string): string => `\0\0\0\x18mdat+52.3702+004.89/\0\0\0\x18moov${told}\0\0\0\x10freeanything`;
+  await writeText(`${documents}/a`, film('+52.3702+004.89/'));
+  const read = vi.spyOn(phone.files, 'readBytes');
+  await hidePlace(`${documents}/a`, file({ filename: 'a.mp4' }));
+  expect(await readText(`${documents}/a`)).toBe(film(' '.repeat(16)));
+  expect(Math.max(...read.mock.calls.map(([, length = Infinity]) => length))).toBe(24);
 });

@@ -1,7 +1,7 @@
 import { isImage, isVideo } from '../foundation/fileKinds';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { phone } from '../platform/phone';
-import { blankPlace, blankPlaceOfVideo } from './placeInFiles';
+import { blankPlace, blankPlaceOfVideo, BOX_HEAD_BYTES, boxOf } from './placeInFiles';
 
 const LONGEST_EDGE = 1200;
 const SMALL_VIDEO_EDGE = 1000;
@@ -52,9 +52,22 @@ export async function hidePlace(
   path: string,
   { filename, filetype }: Partial<FileTransferMetadata>,
 ): Promise<Measures> {
-  const blank = isImage(filename, filetype) ? blankPlace : isVideo(filename, filetype) ? blankPlaceOfVideo : null;
-  if (!blank) return {};
-  const content = await phone.files.readBytes(path);
-  if (blank(content)) await phone.files.writeBytes(path, content);
+  if (isImage(filename, filetype)) {
+    const content = await phone.files.readBytes(path);
+    if (blankPlace(content)) await phone.files.writeBytes(path, content);
+  } else if (isVideo(filename, filetype)) await hidePlaceOfVideo(path);
   return {};
+}
+
+/** A film doesn't have to fit into memory: only what describes it is read. */
+async function hidePlaceOfVideo(path: string): Promise<void> {
+  const { readBytes, stat, writeBytes } = phone.files;
+  const { size } = await stat(path);
+  for (let at = 0; at + BOX_HEAD_BYTES <= size; ) {
+    const { describes, length } = boxOf(await readBytes(path, BOX_HEAD_BYTES, at), size - at);
+    if (length < 8) return; // no such file
+    const box = describes ? await readBytes(path, length, at) : null;
+    if (box && blankPlaceOfVideo(box)) await writeBytes(path, box, at);
+    at += length;
+  }
 }
