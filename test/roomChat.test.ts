@@ -97,11 +97,14 @@ test('two files of one name reach everybody, and one that is deleted stays with 
   expect([filesOf(alice).length, filesOf(bob).length]).toEqual([1, 2]);
 });
 
-test('a picture tells nobody in the room where it was taken', async () => {
-  const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
-  await share(alice, 'garden.jpg', 'GPSLatitude="52"');
-  await expect.poll(() => filesOf(bob)[0]?.received).toBe(true);
-  expect(await bob.platform.files.readText(filesOf(bob)[0]!.metadata.local_url!)).toBe('GPSLatitude="  "');
+test.each([
+  ['a photo', 'garden.jpg', ''],
+  ['a photo from among the documents of an iPhone', 'garden.HEIC', '\0\0\0\x18ftypheic'],
+])('%s tells nobody in the room where it was taken', async (_what, name, head) => {
+  const [alice] = (await inRoom('alice', 'bob')) as [Handset, Handset];
+  await share(alice, name, `${head}GPSLatitude="52"`);
+  await expect.poll(() => filesOf(alice)[0]?.sent).toBe(true);
+  expect(await alice.platform.files.readText(filesOf(alice)[0]!.metadata.local_url!)).toBe(`${head}GPSLatitude="  "`);
 });
 
 test('two people share a file of one name at the same moment, and each gets the other one', async () => {

@@ -10,6 +10,8 @@ const marks: [place: number, text: string, type: string][] = [
   [0, '%PDF', 'application/pdf'],
   [0, 'PK\x03\x04', 'application/zip'],
   [4, 'ftypM4A', 'audio/mp4'],
+  [4, 'ftyphei', 'image/heic'],
+  [4, 'ftypmif1', 'image/heic'],
   [4, 'ftyp', 'video/mp4'],
   [0, 'OggS', 'audio/ogg'],
   [0, 'ID3', 'audio/mpeg'],

@@ -11,6 +11,7 @@ import { safeFileName } from '../../messaging/stagedFiles';
 import type { ConferenceCall, SharedFile } from '../../nuvrartc/types';
 import type { DownloadTask } from '../../platform/http';
 import { phone } from '../../platform/phone';
+import { sniffFileType } from '../../transfer/fileTypes';
 import { hidePlace } from '../../transfer/shrinkMedia';
 import { plainAddress } from './roomPeople';
 import type { RoomVisit } from './RoomVisit';
@@ -81,7 +82,8 @@ export class RoomFiles {
     try {
       await phone.files.makeFolder(path.slice(0, path.lastIndexOf('/')));
       await phone.files.copy(source, path);
-      await hidePlace(path, message.metadata);
+      const filetype = type || (await sniffFileType(path)); // a picture may come as a document
+      await hidePlace(path, { filename, ...(filetype && { filetype }) });
       this.showAs(message, path);
       await this.visit.host.saveConferenceMessage(room, message);
       const headers = { 'Content-Type': type || 'application/octet-stream' };
