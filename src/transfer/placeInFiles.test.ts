@@ -38,6 +38,8 @@ const nothing = Array.from({ length: 8 }, () => 0);
 test.each<[string, number[], number[], number[]]>([
   ['a JPEG', bytes([0xff, 0xd8, 0xff, 0xe1, 0, 90], 'Exif', [0, 0]), table(false), place(false)],
   ['a HEIC', bytes([0, 0, 0, 24], 'ftypheic', 'anything', 'Exif', [0, 0]), table(true), place(true)],
+  ['a PNG', bytes([0x89], 'PNG', [0, 0, 0, 90], 'eXIf'), table(false), place(false)],
+  ['a WebP', bytes('RIFF', [99, 0, 0, 0], 'WEBPEXIF', [90, 0, 0, 0]), table(true), place(true)],
   ['a TIFF', [], table(true), place(true)],
 ])('%s says nothing about its place afterwards, and all the rest', (_, head, camera, told) => {
   const picture = Uint8Array.from([...head, ...camera, ...bytes('pixels')]);

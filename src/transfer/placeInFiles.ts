@@ -9,6 +9,8 @@ const latin1 = new TextDecoder('latin1');
 const intel = [0x49, 0x49, 0x2a, 0];
 const motorola = [0x4d, 0x4d, 0, 0x2a];
 const exifMark = [0x45, 0x78, 0x69, 0x66, 0, 0];
+const pngMark = [0x65, 0x58, 0x49, 0x66];
+const webpMark = [0x45, 0x58, 0x49, 0x46];
 /** As phones write the place of a video: "+52.3702+004.8952/". */
 const coordinates =
   /[+-]\d{2}(?:\d{2}){0,2}(?:\.\d+)?[+-]\d{3}(?:\d{2}){0,2}(?:\.\d+)?(?:[+-]\d+(?:\.\d+)?)?(?:CRS\w*)?\//g;
@@ -17,7 +19,8 @@ const described = /GPS(?:Latitude|Longitude|Altitude|Dest\w+)(?:Ref)?(?:\s*=\s*(
 
 /** Blanks what a picture tells about where it was taken, and leaves the rest as it is. Answers whether it told anything. */
 export function blankPlace(picture: Uint8Array): boolean {
-  const tables = isAt(picture, 0, intel) || isAt(picture, 0, motorola) ? [0] : afterMarks(picture, exifMark);
+  const marked = [exifMark, pngMark].flatMap((mark) => afterMarks(picture, mark));
+  const tables = [0, ...marked, ...afterMarks(picture, webpMark).map((at) => at + 4)]; // its length comes first
   const isTold = tables.map((start) => blankTable(picture, start)).includes(true);
   return blankTexts(picture) || isTold;
 }
