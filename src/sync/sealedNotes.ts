@@ -4,14 +4,17 @@ import { chunkArray } from '../foundation/chunkArray';
 import { METADATA } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
-import { isPgpEncryptedBody } from '../foundation/messageBody';
 import type { MessageRow } from '../foundation/messageConverters';
 import { DECRYPTED_AT_ONCE, FAILED, IS_SEALED, KEEP_FAILED, OPENED } from '../messaging/conversation/decryptStored';
 import { isLocationAction, parseMetadataRecord } from '../messaging/metadataRecords';
 
-/** There are few, and an index has them. For the sake of the order alone, the database would read all messages instead. */
+/**
+ * There are few, and an index has them. The user's own are marked as well, but can be read: with their voice messages they
+ * grow large. For the sake of the order alone, the database would read all messages instead.
+ */
 const SEALED_NOTES = `select msg_id, content, content_type, from_uri from messages
-  where account = ? and encrypted = 1 and content_type = '${METADATA}' order by +unix_timestamp, timestamp`;
+  where account = ? and encrypted = 1 and content_type = '${METADATA}' and content not like '{%'
+  order by +unix_timestamp, timestamp`;
 const KEEP_NOTE = `update messages set content_encrypted = content, content = ?, related_msg_id = ?, related_action = ?,
   encrypted = ${OPENED} where ${IS_SEALED}`;
 
@@ -22,8 +25,7 @@ export const sealedNotes = operations({
     const { accountId: account, keys } = this.state;
     if (!keys?.private) return;
     try {
-      const marked = rowsOf(await this.ExecuteQuery(SEALED_NOTES, [account])) as unknown as MessageRow[];
-      const rows = marked.filter(({ content }) => isPgpEncryptedBody(content)); // the user's own are readable
+      const rows = rowsOf(await this.ExecuteQuery(SEALED_NOTES, [account])) as unknown as MessageRow[];
       let opened = 0;
       for (const some of chunkArray(rows, DECRYPTED_AT_ONCE)) {
         const notes = await Promise.all(some.map((row) => this.decryptMessage(row, keys.private, account)));
