@@ -1,3 +1,4 @@
+import { crc32 } from '../foundation/crc32';
 import { toBytes } from './exportMessages';
 
 /** Stored, not compressed: what phones keep is compressed already. */
@@ -19,17 +20,6 @@ const NAMES_IN_UTF8 = 0x0800;
 const FULL_16 = 0xffff;
 const FULL_32 = 0xffffffff;
 const END_64_BYTES = 56;
-
-const table = Uint32Array.from({ length: 256 }, (_, byte) => {
-  let value = byte;
-  for (let bit = 0; bit < 8; bit++) value = value & 1 ? 0xedb88320 ^ (value >>> 1) : value >>> 1;
-  return value >>> 0;
-});
-function crc32(bytes: Uint8Array, before: number): number {
-  let crc = ~before;
-  for (const byte of bytes) crc = table[(crc ^ byte) & 0xff]! ^ (crc >>> 8);
-  return ~crc >>> 0;
-}
 
 type Field = [bytes: 2 | 4 | 8, value: number];
 

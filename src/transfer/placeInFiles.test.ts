@@ -1,3 +1,4 @@
+import { crc32 } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { blankPlace, blankPlaceOfVideo } from './placeInFiles';
 
@@ -46,6 +47,14 @@ test.each<[string, number[], number[], number[]]>([
   expect(blankPlace(picture)).toBe(true);
   const kept = camera.slice(0, -told.length);
   expect([...picture]).toEqual([...head, ...kept, ...nothing, ...bytes('pixels')]);
+});
+
+test('a PNG that has lost its place still has the checksums that strict readers ask for', () => {
+  const camera = table(false);
+  const head = bytes([0x89], 'PNG', [13, 10, 26, 10], four(camera.length, false));
+  const picture = Uint8Array.from([...head, ...bytes('eXIf'), ...camera, ...four(0, false)]);
+  expect(blankPlace(picture)).toBe(true);
+  expect(new DataView(picture.buffer).getUint32(picture.length - 4)).toBe(crc32(picture.subarray(head.length, -4)));
 });
 
 test('what an editor has written about the place goes too', () => {

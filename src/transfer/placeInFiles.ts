@@ -1,3 +1,5 @@
+import { crc32 } from '../foundation/crc32';
+
 /** The pointer to the entries about the place, in the list of entries of a picture. */
 const GPS_POINTER = 0x8825;
 const ENTRY_BYTES = 12;
@@ -9,6 +11,7 @@ const latin1 = new TextDecoder('latin1');
 const intel = [0x49, 0x49, 0x2a, 0];
 const motorola = [0x4d, 0x4d, 0, 0x2a];
 const exifMark = [0x45, 0x78, 0x69, 0x66, 0, 0];
+const pngHead = [0x89, 0x50, 0x4e, 0x47];
 const pngMark = [0x65, 0x58, 0x49, 0x66];
 const webpMark = [0x45, 0x58, 0x49, 0x46];
 /** As phones write the place of a video: "+52.3702+004.8952/". */
@@ -22,7 +25,20 @@ export function blankPlace(picture: Uint8Array): boolean {
   const marked = [exifMark, pngMark].flatMap((mark) => afterMarks(picture, mark));
   const tables = [0, ...marked, ...afterMarks(picture, webpMark).map((at) => at + 4)]; // its length comes first
   const isTold = tables.map((start) => blankTable(picture, start)).includes(true);
-  return blankTexts(picture) || isTold;
+  if (!blankTexts(picture) && !isTold) return false;
+  if (isAt(picture, 0, pngHead)) sumUpChunks(picture);
+  return true;
+}
+
+/** Some readers refuse a PNG whose checksums are those of what was in it before. */
+function sumUpChunks(png: Uint8Array): void {
+  const data = new DataView(png.buffer, png.byteOffset, png.byteLength);
+  for (let at = 8; at + 12 <= png.length; ) {
+    const end = at + 8 + data.getUint32(at);
+    if (end + 4 > png.length) return; // cut off
+    data.setUint32(end, crc32(png.subarray(at + 4, end)));
+    at = end + 4;
+  }
 }
 
 /** The same for a video: only what describes it is looked at. */
