@@ -93,6 +93,10 @@ test('a number keeps its conversation when the phone learns which country it bel
   for (const id of ['5', '6']) await message(id, '+31612345678');
   await nuvra.loadNuvraContacts('test');
   await nuvra.healContactStore();
+  // As other devices tell it, and as an older version has left it behind.
+  await message('7', '0612345678@alpha.test');
+  await message('8', '0201111111@alpha.test');
+  await message('9', '0209999999');
   await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
   nuvra._abHealedAccounts.clear(); // as at the next start
   await nuvra.healContactStore();
@@ -104,8 +108,17 @@ test('a number keeps its conversation when the phone learns which country it bel
     'Office', // two people for the user, who alone can make them one
     'Reception',
   ]);
-  const numbers = ['+31201234567', '+31207654321', '+31612345678', '0201111111', '+31612345678', '+31612345678'];
-  expect(await values('select from_uri from messages order by msg_id')).toEqual(numbers);
+  expect(await values('select from_uri from messages order by msg_id')).toEqual([
+    '+31201234567',
+    '+31207654321',
+    '+31612345678',
+    '0201111111',
+    '+31612345678',
+    '+31612345678',
+    '+31612345678',
+    '0201111111@alpha.test',
+    '+31209999999',
+  ]);
 });
 
 test('what the database refuses to move is moved at the next start', async () => {

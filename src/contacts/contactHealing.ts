@@ -83,11 +83,13 @@ export const contactHealing = operations({
       const uri = completed(row)?.uri;
       return uri && uri !== row['uri'] && held.has(uri);
     });
-    const kept = new Set(staying.flatMap((row) => [String(row['uri']), ...splitUris(row)]));
+    const keptBy = (row: Row): string[] => this.getAllContactUris({ uri: String(row['uri']), uris: splitUris(row) });
+    const kept = new Set(staying.flatMap(keptBy));
+    const conversations = new Map([...moves, ...(await nationalNumbers(this, accountId))]);
     // First, so that no contact ever stands without its conversation.
     await this._moveConversations(
       accountId,
-      moves.filter(([address, uri]) => address && uri !== address && !kept.has(address)),
+      [...conversations].filter(([address, uri]) => address && uri !== address && !kept.has(address)),
     );
     await changeRows(this, rows, completed);
   },
@@ -116,6 +118,17 @@ export const contactHealing = operations({
     this._abApplyPhotosToContacts();
   },
 });
+
+/** Also with the domain that the server gives them, and where older versions have left texts when they merged a contact. */
+async function nationalNumbers(root: Nuvra, account: string): Promise<AddressMove[]> {
+  const peers = await root.ExecuteQuery(
+    `select from_uri as uri from messages where account = ?1 and from_uri >= '0' and from_uri < '1'
+      union select to_uri from messages where account = ?1 and from_uri = ?1 and to_uri >= '0' and to_uri < '1'`,
+    [account],
+  );
+  const numbers = rowsOf(peers).map(({ uri }) => String(uri));
+  return numbers.filter(root._abRules.isPhoneNumber).map((address) => [address, root._abStoredUri(address)]);
+}
 
 const movedTo = (root: Nuvra, address: string, row: Row, { uri }: Completed): string => {
   if (address === row['uri']) return uri;
