@@ -81,7 +81,8 @@ test('a number keeps its conversation when the phone learns which country it bel
   });
   const pest = { contact_id: 'pest', uri: '0612345678', name: 'Pest', email: 'pest@a.test', tags: 'blocked' };
   await insert('contacts', pest);
-  await insert('contacts', { contact_id: 'who has called', uri: '+31612345678', name: '+31612345678' });
+  const caller = { uri: '+31612345678', name: '+31612345678', photo: 'content://from-the-phone-book' };
+  await insert('contacts', { contact_id: 'who has called', ...caller });
   await insert('contacts', { contact_id: 'office', uri: '0201111111', name: 'Office' });
   await insert('contacts', { contact_id: 'reception', uri: '+31201111111', name: 'Reception' });
   await insert('contacts', { contact_id: 'removed', uri: '+31201234567', deleted: 1 });

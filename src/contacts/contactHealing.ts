@@ -143,10 +143,10 @@ function twinsOf(root: Nuvra, row: Row, address = ''): Contact[] | null {
   return both.some((one) => isOnlyNumber(root, one)) && !both.some(isDeletedContact) ? both : null;
 }
 
-/** The user has said nothing about them that a merge would lose. */
-const isOnlyNumber = (root: Nuvra, { email, localProperties, name, organization, photo, uri }: Contact): boolean =>
-  root._abNameIsEcho(name, uri) &&
-  ![email, organization, photo, localProperties?.autoanswer, localProperties?.caregiver].some(Boolean);
+/** The user has said nothing about them that a merge would lose. What the phone book lends, it lends again. */
+const isOnlyNumber = (root: Nuvra, { email, localProperties, name, organization, uri }: Contact): boolean =>
+  (root._abNameIsEcho(name, uri) || (!localProperties?.named && name === root._abNameForContact(uri))) &&
+  ![email, organization, localProperties?.autoanswer, localProperties?.caregiver].some(Boolean);
 
 /** On disk, then in memory: all at once, since whoever was found by messages alone is named by the address. */
 async function changeRows(root: Nuvra, rows: Row[], repairedBy: (row: Row) => Repaired | null): Promise<void> {
