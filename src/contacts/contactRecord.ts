@@ -97,7 +97,10 @@ export const contactRecords = operations({
 
   /** For an address that was searched and that nobody is stored under. */
   newSyntheticContact(address: string, name: string | null = null, options: NewContactOptions = {}): Contact | null {
-    const contact = this.newContact(address, name, options);
+    const written = this.newContact(address, name, options);
+    // A new number begins in its one form, or the answers would stand in another chat.
+    const isNew = written && !this.contactIndex.get(written.uri);
+    const contact = isNew ? this.newContact(this._abStoredUri(written.uri), name, options) : written;
     return contact && Object.assign(contact, { organization: options.organization || '', tags: ['synthetic'] });
   },
 

@@ -3,6 +3,7 @@ import { say } from '../../test/kit';
 import { OWN, offlineAccount } from '../../test/offlineAccount';
 import type { PhoneBookCard } from '../platform/phoneBook';
 import { isPictureUsable, storablePicture } from './pictureLocations';
+import type { PhoneBookEntry } from './state';
 
 const card = (fields: Partial<PhoneBookCard>): PhoneBookCard => ({
   recordID: '1',
@@ -42,6 +43,18 @@ test('whoever is found in the phone book keeps that name once they are written t
   await expect
     .poll(() => nuvra.lookupContact('ann@home.test'))
     .toMatchObject({ name: 'Ann Lee', lastMessage: 'Hello' });
+});
+
+test('whose number stands in the phone book as it is dialled at home has one chat, and that name', async () => {
+  const dad = card({ givenName: 'Dad', phoneNumbers: numbers('06 1234 5678') });
+  const { nuvra } = await offlineAccount({ phoneBook: [dad] });
+  await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+  await nuvra.loadNuvraContacts('test');
+  await nuvra.loadPhoneAddressBook();
+  const [{ name, uri }] = nuvra.state.contacts as [PhoneBookEntry];
+  nuvra.selectContact(nuvra.newSyntheticContact(uri, name)); // as a tap in the list does
+  await say({ nuvra }, nuvra.state.selectedContact!.uri, 'Hello');
+  await expect.poll(() => nuvra.state.allContacts).toMatchObject([{ name: 'Dad', uri: '+31612345678' }]);
 });
 
 test('whoever writes first has their face from the phone book at once', async () => {

@@ -33,7 +33,8 @@ export const phoneBook = operations({
 
   /** Rejects when the phone book can't be read. */
   async getABContacts(): Promise<void> {
-    const lists = readCards(await phone.phoneBook.all(), this._phoneNumberVariants);
+    const formsOf = (number: string): string[] => [this._abStoredUri(number), ...this._phoneNumberVariants(number)];
+    const lists = readCards(await phone.phoneBook.all(), formsOf);
     timestampedLog('[ab] entries of the phone book:', lists.contacts.length);
     this._abPhonebookRead = true;
     this.app.nuvra.setState({ ...lists, addresBookLoaded: true }); // every account's
