@@ -53,7 +53,7 @@ export function withInheritance(heir: Contact, other: Contact): Contact {
     timestamp,
     publicKey: isSameAddress(heir.uri, other.uri) ? other.publicKey || heir.publicKey : heir.publicKey,
   };
-  const name = (isSameAddress(other.name, other.uri) && heir.name) || other.name; // a number is nobody's name
+  const name = heir.name || other.name; // the user has seen it in the form
   takeOver(contact, { id: heir.id, name, localProperties, participants, photo, properties });
   for (const list of ['tags', 'unread'] as const) contact[list] = [...new Set([...heir[list], ...other[list]])];
   return contact;

@@ -70,10 +70,10 @@ test('a name that the user has typed stays, though it says no more than the addr
   expect([bob().name, nuvra.lookupContact('carol@alpha.test')?.name]).toEqual(['Anna de Vries', 'Carol']);
 });
 
-test('whoever gets a number that has written already is called as before', async () => {
+test.each([null, 'B. Jansen'])('whoever gets a number that has written as %s is called as before', async (ownName) => {
   const { bob, nuvra } = await withBob();
   const number = '+31612345678';
-  await nuvra.saveNuvraContact(number, nuvra.newContact(number)!, 'saveIncomingMessage');
+  await nuvra.saveNuvraContact(number, nuvra.newContact(number, ownName)!, 'saveIncomingMessage');
   await nuvra.saveContactByUser({ uri: BOB, displayName: 'Bob', uris: [BOB, number] }, bob());
   await expect.poll(() => nuvra.state.allContacts).toMatchObject([{ name: 'Bob', uris: [BOB, number] }]);
 });
