@@ -1,7 +1,6 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Row, Value } from '../platform/database';
-import { canonicalPeerUri } from './peerAddresses';
 
 const REFUSED_FOR_ITSELF = /constraint failed|too big|datatype mismatch/i;
 
@@ -36,7 +35,7 @@ export const messageRows = operations({
    * tried. "failed": the phone can store nothing now.
    */
   async _insertMessageRow(row: NewMessageRow): Promise<'stored' | 'known' | 'refused' | 'failed'> {
-    const values = { ...row, from_uri: canonicalPeerUri(row.from_uri), to_uri: canonicalPeerUri(row.to_uri) };
+    const values = { ...row, from_uri: this._chatAddress(row.from_uri), to_uri: this._chatAddress(row.to_uri) };
     const columns = Object.keys(values);
     try {
       await this.ExecuteQuery(

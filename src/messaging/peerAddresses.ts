@@ -26,6 +26,15 @@ export const peerAddresses = operations({
     return canonicalPeerUri(address);
   },
 
+  /** A number may come as it is dialled at home, where no contact has it: then it belongs to the chat of its one form. */
+  _chatAddress(address: string): string {
+    const plain = canonicalPeerUri(address);
+    const stored = this._abRules.isPhoneNumber(plain) ? this._abStoredUri(plain) : plain;
+    const isListed = (one: string): boolean =>
+      this.getAllContactUris({ uri: one, uris: [] }).some((form) => this.contactIndex.get(form));
+    return stored !== plain && !isListed(plain) && isListed(stored) ? stored : plain;
+  },
+
   /**
    * The same for all forms of an address: the server's has a domain, and conversations of older versions have moved to the
    * form that is stored today.

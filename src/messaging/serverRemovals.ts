@@ -55,7 +55,7 @@ export const serverRemovals = operations({
     const result = await this.ExecuteQuery(
       `select timestamp, unix_timestamp from messages
        where account = ? and msg_id = ? and from_uri = ? collate nocase and system is not 1`,
-      [this.state.accountId, id, canonicalPeerUri(remover)],
+      [this.state.accountId, id, this._chatAddress(remover)],
     );
     const [row] = rowsOf(result);
     if (row) this._freedPlaces.add(rowDate(row).getTime());

@@ -34,6 +34,20 @@ test('a contact keeps its main address when a message comes from another one', a
   expect(nuvra.state.allContacts).toMatchObject([{ uri: BOB, uris: ['bob@work.test'], unread: [expect.any(String)] }]);
 });
 
+test('a text is shown whose server names the number as it is dialled at home, and can be taken back', async () => {
+  const { hear, nuvra, values } = await openReceiver();
+  await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+  await nuvra.loadNuvraContacts('test', true);
+  await nuvra.saveContactByUser({ uri: '0612345678', displayName: 'Dad' });
+  nuvra.selectContact(nuvra.lookupContact('+31612345678'));
+  const sender = '0612345678@alpha.test';
+  await hear('Lunch?', { id: 'm1', sender });
+  expect(nuvra.state.contactMessages).toMatchObject([{ text: 'Lunch?' }]);
+  expect(await values('select from_uri from messages')).toEqual(['+31612345678']);
+  await nuvra.removeMessage({ id: 'm1', sender: { uri: sender }, receiver: OWN });
+  expect(await values('select from_uri from messages')).toEqual([]);
+});
+
 test('a blocked person leaves no trace, from any address', async () => {
   const { hear, insert, nuvra, receipts, values } = await openReceiver();
   await insert('contacts', { contact_id: 'b', uri: BOB, uris: 'bob@work.test', tags: 'blocked' });

@@ -158,7 +158,7 @@ async function forgetConsumption(root: Nuvra, messageId: string | undefined, pee
   try {
     await root.ExecuteQuery(
       `delete from messages where account = ? and related_msg_id = ? and related_action = 'consumed' and from_uri = ?`,
-      [root.state.accountId, messageId ?? null, root._canonicalPeerUri(peer)],
+      [root.state.accountId, messageId ?? null, root._chatAddress(peer)],
     );
   } catch (error) {
     timestampedLog('[message] older metadata was not removed:', (error as Error).message);

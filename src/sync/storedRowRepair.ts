@@ -10,7 +10,6 @@ import { BUBBLE_COLUMNS } from '../messaging/conversation/conversationPage';
 import { type Conversation, rowsBetween } from '../messaging/conversation/conversationQuery';
 import { PARTIAL } from '../messaging/incomingChunks';
 import type { NewMessageRow } from '../messaging/messageRows';
-import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { Row, Value } from '../platform/database';
 import { phone } from '../platform/phone';
 
@@ -83,7 +82,7 @@ export const storedRowRepair = operations({
           category,
           account,
           msg_id,
-          canonicalPeerUri(from_uri),
+          this._chatAddress(from_uri),
           Number(isRenewable),
         ],
       );

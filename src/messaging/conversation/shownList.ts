@@ -22,7 +22,9 @@ export const shownList = operations({
 
   _isOpenChat(address: string): boolean {
     const { selectedContact } = this.state;
-    return !!selectedContact && this.getAllContactUris(selectedContact).includes(address);
+    if (!selectedContact) return false;
+    const addresses = this.getAllContactUris(selectedContact);
+    return addresses.includes(address) || addresses.includes(this._chatAddress(address));
   },
 
   _isShown(id: string): boolean {
