@@ -105,6 +105,7 @@ test('a number keeps its conversation when the phone learns which country it bel
   expect(nuvra.lookupContact('baker@a.test')).toMatchObject({ uris: ['+31207654321'] });
   expect(nuvra.lookupContact('+31612345678')).toMatchObject({ name: 'Pest', email: pest.email });
   expect(nuvra.isBlockedUri('+31612345678')).toBe(true);
+  expect(nuvra.state.blockedUris).toEqual(['+31612345678']); // else the list would show them again
   expect(['0201111111', '+31201111111'].map((address) => nuvra.lookupContact(address)?.name)).toEqual([
     'Office', // two people for the user, who alone can make them one
     'Reception',

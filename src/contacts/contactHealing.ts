@@ -12,6 +12,7 @@ import { type Completed, completedRow, splitUris } from './addressForms';
 import type { Contact } from './contact';
 import { withChanges } from './contactLists';
 import { isDeletedContact } from './deletionMarks';
+import { listsOf } from './loadRules';
 
 type Repaired = Pick<Contact, 'name' | 'uri'> & { uris?: string };
 
@@ -158,7 +159,11 @@ async function changeRows(root: Nuvra, rows: Row[], repairedBy: (row: Row) => Re
     changes.set(String(row['contact_id']), { ...shown, ...(uris !== undefined && { uris: splitUris({ uris }) }) });
   };
   await Promise.all(rows.map(change));
-  if (changes.size > 0) root.setState(({ allContacts }) => ({ allContacts: withChanges(allContacts, changes) }));
+  if (changes.size === 0) return;
+  root.setState((state) => {
+    const allContacts = withChanges(state.allContacts, changes);
+    return { allContacts, ...listsOf(allContacts) }; // who is blocked stays out of the list by the new address
+  });
 }
 
 /** Another contact at the address stays, and so does this one. */
