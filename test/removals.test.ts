@@ -165,6 +165,18 @@ test('the server hears with whom each message was exchanged, whatever address th
   ]);
 });
 
+test('whoever deletes a chat everywhere deletes also what went to its number as it is dialled at home', async () => {
+  const { insert, nuvra } = await offlineAccount();
+  await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+  const [dad, office] = ['+31612345678', '+31201111111'];
+  for (const uri of [dad, office, '0201111111']) await insert('contacts', { contact_id: uri, uri, name: uri });
+  await nuvra.loadNuvraContacts('test', true);
+  await expect.poll(() => nuvra.lookupContact(dad)).not.toBeNull();
+  for (const number of [dad, office]) await nuvra.deleteMessages(number, true, { incoming: true, outgoing: true });
+  // The office stands there twice, and the other one stays.
+  expect(Object.values(nuvra.outgoingJournalEntries).map(({ id }) => id)).toEqual([dad, '0612345678', office]);
+});
+
 test('"this day" ends at midnight where the user is, and at this conversation', async () => {
   const { message, nuvra } = await offlineAccount();
   const at = (hours: number, minutes: number): number => new Date(2026, 4, 5, hours, minutes).getTime() / 1000;

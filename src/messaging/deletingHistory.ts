@@ -41,6 +41,12 @@ const everyFormOf = (root: Nuvra, addresses: string[]): string[] => [
   ...new Set([...addresses, ...addresses.map(root._wireUri)]),
 ];
 
+/** The server, and devices that start later, may still have texts to "+31612345678" under "0612345678". */
+const dialledAtHome = (root: Nuvra, number: string): string[] =>
+  [2, 3, 4]
+    .map((codeEnd) => `0${number.slice(codeEnd)}`)
+    .filter((form) => form !== number && root._abStoredUri(form) === number && !root.contactIndex.get(form));
+
 async function removeFilesWith(root: Nuvra, addresses: string[]): Promise<void> {
   const { accountId } = root.state;
   for (const one of everyFormOf(root, addresses)) await root._removeContactFiles(accountId, one);
@@ -64,7 +70,7 @@ async function deleteWholeHistory(root: Nuvra, addresses: string[], remote: bool
     isOffline ? Number(root.state.lastSyncTimestamp) : undefined,
   );
   if (remote)
-    for (const one of addresses)
+    for (const one of [...addresses, ...addresses.flatMap((number) => dialledAtHome(root, number))])
       if (!isAnonymous(one) && !root._abRules.isConferenceUri(one)) root.addJournal(one, 'removeConversation');
   await deletedCalls.note(
     account,
