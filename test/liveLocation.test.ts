@@ -98,15 +98,16 @@ test.each([
   expect([notesIn(alice), notesIn(bob)]).toEqual([[], [STARTED]]);
 });
 
-test('whoever sets off from an underground car park is looked for again before they are far away', async () => {
+test('whoever sets off from an underground car park is looked for as soon as they are outside', async () => {
   const { alice, bob } = await twoFriends();
-  await alice.nuvra.setAccountSetting('location.tickIntervalSec', 60);
+  await alice.nuvra.setAccountSetting('location.tickIntervalSec', 3600);
   alice.phone.setPosition({ ...north(900), accuracy: 1500 });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   await share(alice, { kind: 'untilIReturn' });
   await reaches(() => trackIn(bob)).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(30_000);
   walkTo(alice, north(40));
-  vi.advanceTimersByTime(5000);
+  await vi.advanceTimersByTimeAsync(5000);
   await reaches(() => trackIn(bob).at(-1)?.value).toMatchObject(north(40));
 });
 

@@ -4,7 +4,8 @@ import { phone } from '../platform/phone';
 import { clockTime, msSince } from './clockTime';
 import { fixOf, getCurrentCoordinates } from './fixes';
 import { pickMeetingDestinationKmOnLand } from './geoUtils';
-import { isRough } from './nearness';
+import type { LocationSharingManager } from './LocationSharingManager';
+import { doubtOf } from './nearness';
 import { isMeet, isMeetKind, newEntry, type PersistedShare, sessionOf, type ShareEntry } from './ownShares';
 import type { LocationFix } from './payload';
 import { permissionTakenTexts } from './permission';
@@ -15,6 +16,8 @@ const FIRST_POSITION_WITHIN_MS = 20_000;
 /** However seldom the contact gets one, iOS reports a position every few seconds. */
 const WATCH_SPEAKS_WITHIN_MS = 10_000;
 const LOOK_AGAIN_AFTER_MS = 5000;
+/** Some three minutes: whoever starts in a car park has left it by then. */
+const LOOKS_AGAIN = 36;
 
 export interface ShareStartOptions {
   kind?: ShareKind;
@@ -137,7 +140,10 @@ export const startingShares = sharing({
     const first = known ? Promise.resolve({ timestamp: Date.now(), ...known }) : getCurrentCoordinates();
     return first
       .then((fix) => this._takeFirstFix(entry, fix))
-      .catch((error: Error) => timestampedLog('[location] no first position for', entry.uri, error.message));
+      .catch((error: Error) => {
+        timestampedLog('[location] no first position for', entry.uri, error.message);
+        lookAgain(this, entry);
+      });
   },
 
   /** Also when its meeting is over, or has never begun. */
@@ -180,8 +186,7 @@ export const startingShares = sharing({
   async _takeFirstFix(entry: ShareEntry, fix: LocationFix): Promise<void> {
     if (this.isSimulatorOn) await this._beginElsewhere(entry, fix);
     if (entry.life.lasts) this._report(entry, fix);
-    // By the next tick, whoever drives off may be far from where they return to.
-    if (isRough(fix)) entry.life.after(LOOK_AGAIN_AFTER_MS, () => void this.sendLocationUpdate(entry));
+    if (doubtOf(fix) > 0) lookAgain(this, entry);
   },
 
   /** For whoever tests meetings at a desk: each side sets off somewhere else. */
@@ -198,6 +203,16 @@ export const startingShares = sharing({
     entry.awaitsSimulatedPosition = false;
   },
 });
+
+/** By the next tick, whoever drives off may be far from where they return to. Only a position that is known well counts. */
+function lookAgain(engine: LocationSharingManager, entry: ShareEntry, looks = LOOKS_AGAIN): void {
+  const take = (fix: LocationFix | null): void => {
+    if (!entry.life.lasts) return;
+    if (fix && doubtOf(fix) === 0) void engine._takeFirstFix(entry, fix);
+    else if (looks > 1) lookAgain(engine, entry, looks - 1);
+  };
+  entry.life.after(LOOK_AGAIN_AFTER_MS, () => void getCurrentCoordinates().then(take, () => take(null)));
+}
 
 const radiusOf = (meters: number | undefined): number => (Number.isFinite(meters) && meters! > 0 ? meters! : 0);
 
