@@ -113,6 +113,24 @@ test('who declines can do something else before the next question comes, and blo
   expect(isAsked()).toBe(false);
 });
 
+test('who declines, and taps on the notice of somebody else, reads at once what they ask', async () => {
+  const { alice, bob } = await twoFriends();
+  const asking = (): string | null => alice.nuvra.state.meetingRequestModal.fromUri;
+  const ask = (sender: string): void =>
+    alice.nuvra._handleNuvraRequest(
+      sender,
+      JSON.stringify({ request_type: 'meeting', expires: Date.now() + 3_600_000 }),
+      { messageId: `from ${sender}` },
+    );
+  ask(bob.address);
+  await reaches(asking).toBe(bob.address);
+  void alice.nuvra._rejectMeetingRequest({ fromUri: bob.address, requestId: `from ${bob.address}` });
+  ask('carol@alpha.test');
+  await reaches(() => alice.nuvra._locationEngine.waitingDialogs.size).toBe(1);
+  alice.phone.openLink('nuvra://message//carol@alpha.test');
+  await expect.poll(asking, { timeout: 5000 }).toBe('carol@alpha.test');
+});
+
 test('all devices of a person agree on what they share', async () => {
   const { alice, bob, town } = await twoFriends();
   const tablet = await atHome(town, 'alice', { phone: 'tablet' });

@@ -96,6 +96,7 @@ function hasOpenRequest(root: Nuvra, address: string): boolean {
 }
 
 function presentRequests(root: Nuvra, address: string): void {
+  root._locationEngine.areDialogsResting = false; // whoever taps on a notice wants to read what it is about
   root._presentLocationRequestModalForUri(address);
   root._presentMeetingRequestForUri(address);
 }
