@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { LocationPayload } from '../src/location/payload';
-import { befriend, openTown, say } from './kit';
+import { befriend, type Handset, openTown, say } from './kit';
 import { stopClock, passTime } from './kit/clock';
 import { atHome, HOME, notesIn, openChat, placesIn, reaches, share, trackIn, twoFriends } from './places';
 
@@ -83,16 +83,17 @@ test('a stranger who asks to meet is read with their address, whatever they call
   await reaches(() => document.body.textContent).toContain('location with Mallory (mallory@alpha.test) until you meet');
 });
 
+/** By a message of its own, whichever chat is open. */
+const askToMeet = ({ nuvra }: Handset, sender: string, messageId: string): void =>
+  nuvra._handleNuvraRequest(sender, JSON.stringify({ request_type: 'meeting', expires: Date.now() + 3_600_000 }), {
+    messageId,
+  });
+
 test('who declines can do something else before the next question comes, and block whoever asks', async () => {
   const { alice, bob } = await twoFriends();
   const { nuvra } = alice;
   const isAsked = (): boolean => nuvra.state.meetingRequestModal.show;
-  const ask = (messageId: string): void =>
-    nuvra._handleNuvraRequest(
-      bob.address,
-      JSON.stringify({ request_type: 'meeting', expires: Date.now() + 3_600_000 }),
-      { messageId },
-    );
+  const ask = (messageId: string): void => askToMeet(alice, bob.address, messageId);
   const decline = async (requestId: string): Promise<void> => {
     await reaches(isAsked).toBe(true);
     void nuvra._rejectMeetingRequest({ fromUri: bob.address, requestId });
@@ -113,22 +114,29 @@ test('who declines can do something else before the next question comes, and blo
   expect(isAsked()).toBe(false);
 });
 
-test('who declines, and taps on the notice of somebody else, reads at once what they ask', async () => {
+test.each([
+  ['taps on the notice of somebody else', ({ phone }: Handset) => phone.openLink('nuvra://message//carol@alpha.test')],
+  [
+    'answers somebody else in their chat',
+    ({ nuvra }: Handset) =>
+      void nuvra._promptMeetingRequest({ fromUri: 'carol@alpha.test', requestId: 'm2', expiresAt: null }),
+  ],
+])('who declines, and %s, reads at once what they ask, and only once', async (_, answer) => {
   const { alice, bob } = await twoFriends();
-  const asking = (): string | null => alice.nuvra.state.meetingRequestModal.fromUri;
-  const ask = (sender: string): void =>
-    alice.nuvra._handleNuvraRequest(
-      sender,
-      JSON.stringify({ request_type: 'meeting', expires: Date.now() + 3_600_000 }),
-      { messageId: `from ${sender}` },
-    );
-  ask(bob.address);
+  const { nuvra } = alice;
+  const asking = (): string | null => nuvra.state.meetingRequestModal.fromUri;
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  askToMeet(alice, bob.address, 'm1');
   await reaches(asking).toBe(bob.address);
-  void alice.nuvra._rejectMeetingRequest({ fromUri: bob.address, requestId: `from ${bob.address}` });
-  ask('carol@alpha.test');
-  await reaches(() => alice.nuvra._locationEngine.waitingDialogs.size).toBe(1);
-  alice.phone.openLink('nuvra://message//carol@alpha.test');
+  await nuvra._rejectMeetingRequest({ fromUri: bob.address, requestId: 'm1' });
+  askToMeet(alice, 'carol@alpha.test', 'm2');
+  await reaches(() => nuvra._locationEngine.waitingDialogs.size).toBe(1);
+  answer(alice);
   await expect.poll(asking, { timeout: 5000 }).toBe('carol@alpha.test');
+  vi.advanceTimersByTime(10_000);
+  nuvra._closeMeetingRequestModal(); // before the phone has a permission that it asks for
+  await reaches(() => nuvra._locationEngine.waitingDialogs.size).toBe(0);
+  expect(asking()).toBeNull();
 });
 
 test('all devices of a person agree on what they share', async () => {

@@ -111,8 +111,11 @@ export const requestDialogs = operations({
   /** From a bubble: opens the dialog once more. */
   async _promptMeetingRequest(request: ShownRequest & { expiresAt: number | null }): Promise<void> {
     const { fromUri, requestId } = request;
-    const isOpen = this._locationEngine.isMeetingRequestAcceptable(requestId, request.expiresAt);
-    if (fromUri && isOpen) this._openMeetingRequest(request);
+    const { handshakes, isMeetingRequestAcceptable } = this._locationEngine;
+    if (!fromUri || !isMeetingRequestAcceptable(requestId, request.expiresAt)) return;
+    handshakes.handledMeetingRequestIds.add(requestId); // it may still wait for its turn
+    handshakes.save();
+    this._openMeetingRequest(request);
   },
 
   _closeMeetingRequestModal(): void {
