@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { MeetingRequestOptions } from '../src/location/meetingRequests';
-import { addressOf, befriend, type Handset, openTown, PASSWORD, say } from './kit';
+import { addressOf, befriend, type Handset, openTown, PASSWORD, say, type Town } from './kit';
 import { follow, settled, twoDevices } from './kit/addressBook';
 import { passTime } from './kit/clock';
 import {
@@ -315,7 +315,7 @@ test('whoever is blocked in a tunnel never learns where that was', async () => {
 });
 
 /** Alice's phone and tablet share a book, and bob is in it. */
-async function withTablet(): Promise<{ alice: Handset; bob: Handset; blockOnTablet(): Promise<void> }> {
+async function withTablet(): Promise<{ alice: Handset; bob: Handset; town: Town; blockOnTablet(): Promise<void> }> {
   const town = await openTown({ addressBook: true });
   const [alice, tablet] = await twoDevices(town);
   const bob = await atHome(town, 'bob');
@@ -330,7 +330,7 @@ async function withTablet(): Promise<{ alice: Handset; bob: Handset; blockOnTabl
     tablet.nuvra.toggleBlocked(tablet.nuvra.lookupContact(bob.address)!);
     await settled(tablet);
   };
-  return { alice, bob, blockOnTablet };
+  return { alice, bob, town, blockOnTablet };
 }
 
 test('whoever is blocked on the tablet, with the phone in a tunnel, never learns where that was', async () => {
@@ -348,16 +348,18 @@ test('whoever is blocked on the tablet, with the phone in a tunnel, never learns
 });
 
 test.each([
-  ['as soon as it is back', ({ nuvra }: Handset) => nuvra.canSend()],
-  ['while its address book is still to come', ({ nuvra }: Handset) => nuvra._isInStep()],
-])('whoever is blocked on the tablet does not see where the phone is %s', async (_, isBack) => {
-  const { alice, blockOnTablet, bob } = await withTablet();
+  ['as soon as it is back', 0, ({ nuvra }: Handset) => nuvra.canSend()],
+  ['while its address book is still to come', 0, ({ nuvra }: Handset) => nuvra._isInStep()],
+  ['while the server refuses its address book', 2, ({ nuvra }: Handset) => nuvra._isInStep()],
+])('whoever is blocked on the tablet does not see where the phone is %s', async (_, times, isBack) => {
+  const { alice, blockOnTablet, bob, town } = await withTablet();
   await share(alice);
   await reaches(() => trackIn(bob)).toHaveLength(1);
   alice.loseNetwork();
   await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
   await blockOnTablet();
   walkTo(alice, north(2000));
+  if (times > 0) await town.server.controls.disturbBook({ request: 'addressbook-fetch', what: '503 Busy', times });
   alice.regainNetwork();
   await expect.poll(() => isBack(alice), { interval: 1 }).toBe(true);
   await alice.nuvra._locationEngine.sendLocationUpdate(alice.nuvra._locationEngine.shares.all()[0]!);

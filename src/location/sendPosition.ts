@@ -67,7 +67,9 @@ export const sendingPositions = operations({
   async _hearOfBlocks(): Promise<void> {
     if (!this.state.addressBookServer) return;
     await this._abEnsureFreshGroups('positions that have waited');
-    await this._waitUntil(() => !this._abIsRunPlanned && !this._abReconcileRunning, OTHERS_HEARD_WITHIN_MS);
+    // Refused for a moment, the book comes with the next try.
+    const isHeard = (): boolean => this._abGroupsFreshAt > 0 && !this._abIsRunPlanned && !this._abReconcileRunning;
+    await this._waitUntil(isHeard, OTHERS_HEARD_WITHIN_MS);
   },
 });
 
