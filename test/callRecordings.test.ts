@@ -131,7 +131,25 @@ test('a call is recorded until it is over, whatever its user looks at meanwhile'
   await expect.poll(() => recordingsOf(bob)).toHaveLength(1);
 });
 
-test('whoever turns automatic recording off behind their call is not recorded any longer', async () => {
+test.each<[string, (bob: Handset, caller: string) => Promise<void>]>([
+  [
+    'for all calls',
+    async ({ nuvra }) => {
+      nuvra.navigationBarRef.current!.turn('showPreferencesModal', true);
+      for (const name of ['Expand advanced settings', 'Recording On']) {
+        await isShown(name);
+        button(name)!.click();
+      }
+    },
+  ],
+  [
+    'for their caller',
+    async ({ nuvra }, uri) => {
+      const form = { uri, displayName: 'Alice', localProperties: { enableAudioRecording: false } };
+      await nuvra.saveContactByUser(form, nuvra.lookupContact(uri));
+    },
+  ],
+])('whoever turns automatic recording off %s behind their call is not recorded any longer', async (_, turnOff) => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
   await befriend(bob, 'alice');
@@ -142,11 +160,7 @@ test('whoever turns automatic recording off behind their call is not recorded an
   await isShown('Recording');
   bob.nuvra.goBackToHomeFromCall();
   await isShown('Recording', false);
-  bob.nuvra.navigationBarRef.current!.turn('showPreferencesModal', true);
-  for (const name of ['Expand advanced settings', 'Recording On']) {
-    await isShown(name);
-    button(name)!.click();
-  }
+  await turnOff(bob, alice.address);
   await expect.poll(() => recordingsOf(bob)).toHaveLength(1);
   expect(bob.nuvra.state.currentCall?.state).toBe('established');
 });

@@ -9,7 +9,7 @@ import type { Call as TwoCall } from '../../nuvrartc/types';
 import { phone } from '../../platform/phone';
 import { Call } from './controller/Call';
 import { Preview } from './Preview';
-import { endAutomaticRecording } from './recording/useCallRecording';
+import { tellRecording } from './recording/useCallRecording';
 
 /** What every screen of a call gets. The controller hands it on as it is: what a screen misses is added here. */
 const callSurroundings = (root: Nuvra, call: TwoCall | null) => ({
@@ -108,16 +108,18 @@ export const callRoute = operations({
   /** The call's own contact, whichever chat was open when it began. */
   _followCallContact(): void {
     const shown = this.callOnScreen;
-    if (!shown || this.currentRoute !== '/call') return;
+    if (!shown) return;
     const address = shown.kind === 'starting' ? this.state.targetUri : shown.call.remoteIdentity.uri;
     const hasCalled = shown.kind === 'current' && shown.call.direction === 'incoming';
     const contact = hasCalled ? this._callerAt(address) : this.lookupContact(address);
-    if (contact && contact !== this.state.callContact) this.setState({ callContact: contact });
+    if (!contact) return;
+    tellRecording(this.state.currentCall, { callContact: contact });
+    if (this.currentRoute === '/call' && contact !== this.state.callContact) this.setState({ callContact: contact });
   },
 
   /** Whoever turns it off has left the screen of their call for that, and believes that nothing runs any more. */
   _endAutomaticRecording(): void {
-    endAutomaticRecording(this.state.currentCall);
+    tellRecording(this.state.currentCall, { recordsCalls: false });
   },
 
   /** What the other side of a call asks, wherever the user is meanwhile. */

@@ -24,6 +24,8 @@ export class RecordingDesk {
   view: RecordingView = { phase: 'idle', question: null };
   private facts: RecordingFacts | null = null;
   private recording: CallRecording | null = null;
+  /** As it was heard last: the record of a contact changes in its place. */
+  private isWanted = false;
   private readonly listeners = new Set<() => void>();
 
   readonly subscribe = (listener: () => void): (() => void) => {
@@ -34,8 +36,10 @@ export class RecordingDesk {
 
   follow(facts: RecordingFacts): void {
     const before = this.facts;
+    const wasWanted = this.isWanted;
     this.facts = facts;
-    if (before?.callUUID !== facts.callUUID || isWanted(before) !== isWanted(facts)) this.begin(facts);
+    this.isWanted = isWanted(facts);
+    if (before?.callUUID !== facts.callUUID || wasWanted !== this.isWanted) this.begin(facts);
     const { state } = facts;
     if (this.view.phase === 'armed' && answered.has(state)) {
       timestampedLog(`[call] call ${state} with armed recorder — starting recording now`);
@@ -51,11 +55,12 @@ export class RecordingDesk {
     if (this.facts) this.follow({ ...this.facts, ...news });
   }
 
-  /** Automatic recording is off from here on, also for this call. */
-  turnOff(): void {
-    if (!this.facts) return;
-    this.facts = { ...this.facts, recordsCalls: false };
-    if (!isWanted(this.facts)) this.stop();
+  /** Whoever turns automatic recording off, for all or for this contact, is not recorded in this call either. */
+  hearWish(wish: Partial<Pick<RecordingFacts, 'callContact' | 'recordsCalls'>>): void {
+    if (!this.facts || !this.isWanted) return;
+    this.facts = { ...this.facts, ...wish };
+    this.isWanted = isWanted(this.facts);
+    if (!this.isWanted) this.stop();
   }
 
   stop(): void {
@@ -92,7 +97,7 @@ export class RecordingDesk {
 
   private begin(facts: RecordingFacts): void {
     const { callUUID, recordingAnswers, state } = facts;
-    if (!isWanted(facts) || this.view.phase !== 'idle' || state === 'terminated' || !callUUID) return;
+    if (!this.isWanted || this.view.phase !== 'idle' || state === 'terminated' || !callUUID) return;
     if (recordingAnswers.get(callUUID) === 'declined') return;
     if (callRecordingDisclaimer.readAcknowledged()) return this.armOrStart();
     timestampedLog(
@@ -160,5 +165,5 @@ export class RecordingDesk {
   }
 }
 
-const isWanted = (facts: RecordingFacts | null): boolean =>
-  facts !== null && (facts.callContact?.localProperties?.enableAudioRecording ?? facts.recordsCalls);
+const isWanted = ({ callContact, recordsCalls }: RecordingFacts): boolean =>
+  callContact?.localProperties?.enableAudioRecording ?? recordsCalls;

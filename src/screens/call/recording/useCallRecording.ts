@@ -36,6 +36,7 @@ export function useNoRecording(call: Call | null): void {
   }, [call]);
 }
 
-export function endAutomaticRecording(call: AnyCall | null): void {
-  if (call) ofCall.get(call)?.turnOff();
+/** Also while no screen of the call is there. */
+export function tellRecording(call: AnyCall | null, wish: Parameters<RecordingDesk['hearWish']>[0]): void {
+  if (call) ofCall.get(call)?.hearWish(wish);
 }
