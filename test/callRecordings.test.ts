@@ -17,6 +17,11 @@ const button = (name: string): HTMLElement | null =>
   document.querySelector(`:is(button, [role="menuitem"], [role="switch"])[aria-label="${name}"]`);
 const isShown = (name: string, shown = true): Promise<void> =>
   expect.poll(() => button(name) !== null, { message: name }).toBe(shown);
+const CONSENT = 'disclaimers.callRecording';
+const press = async (name: string): Promise<void> => {
+  await isShown(name);
+  button(name)!.click();
+};
 
 test('a recording lies in the chat with whom it was made, on all own devices and nowhere else', async () => {
   const town = await openTown();
@@ -133,27 +138,25 @@ test('a call is recorded until it is over, whatever its user looks at meanwhile'
 
 test.each<[string, (bob: Handset, caller: string) => Promise<void>]>([
   [
-    'for all calls',
+    'turns automatic recording off',
     async ({ nuvra }) => {
       nuvra.navigationBarRef.current!.turn('showPreferencesModal', true);
-      for (const name of ['Expand advanced settings', 'Recording On']) {
-        await isShown(name);
-        button(name)!.click();
-      }
+      for (const name of ['Expand advanced settings', 'Recording On']) await press(name);
     },
   ],
   [
-    'for their caller',
+    'turns it off for their caller',
     async ({ nuvra }, uri) => {
       const form = { uri, displayName: 'Alice', localProperties: { enableAudioRecording: false } };
       await nuvra.saveContactByUser(form, nuvra.lookupContact(uri));
     },
   ],
-])('whoever turns automatic recording off %s behind their call is not recorded any longer', async (_, turnOff) => {
+  ['takes back their consent', async ({ nuvra }) => void (await nuvra.setAccountSetting(CONSENT, false))],
+])('whoever %s behind their call is not recorded any longer', async (_, turnOff) => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
   await befriend(bob, 'alice');
-  await bob.nuvra.setAccountSetting('disclaimers.callRecording', true);
+  await bob.nuvra.setAccountSetting(CONSENT, true);
   await bob.nuvra.setAccountSetting('rtp.enableAudioRecording', true);
   dial(alice, bob.address);
   await answer(bob);
@@ -165,17 +168,18 @@ test.each<[string, (bob: Handset, caller: string) => Promise<void>]>([
   expect(bob.nuvra.state.currentCall?.state).toBe('established');
 });
 
-test('a room is recorded until its user leaves it, whatever they look at meanwhile', async () => {
+async function recordRoom(): Promise<Handset> {
   const alice = await (await openTown()).signIn('alice');
-  const press = async (name: string): Promise<void> => {
-    await isShown(name);
-    button(name)!.click();
-  };
   await alice.nuvra.setAccountSetting('disclaimers.conferenceRecording', true);
   void alice.nuvra.callKeepStartConference('tea@conference.alpha.test', { audio: true, video: false });
   await isShown('Leave conference');
   await press('Menu');
   await press('Record audio...');
+  return alice;
+}
+
+test('a room is recorded until its user leaves it, whatever they look at meanwhile', async () => {
+  const alice = await recordRoom();
   alice.nuvra.goBackToHomeFromConference();
   await isShown('Leave conference', false);
   alice.nuvra.goBackToCall();
@@ -184,4 +188,12 @@ test('a room is recorded until its user leaves it, whatever they look at meanwhi
   await isShown('Stop recording audio...');
   await press('Leave conference');
   await expect.poll(() => recordingsOf(alice)).toHaveLength(1);
+});
+
+test('whoever takes back their consent behind a room is not recorded any longer', async () => {
+  const alice = await recordRoom();
+  alice.nuvra.goBackToHomeFromConference();
+  await alice.nuvra.setAccountSetting('disclaimers.conferenceRecording', false);
+  await expect.poll(() => recordingsOf(alice)).toHaveLength(1);
+  expect(alice.nuvra.state.currentCall?.state).toBe('established');
 });

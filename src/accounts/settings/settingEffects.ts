@@ -17,6 +17,19 @@ const effects = new Map<string, Effect>([
   ['privacy.dnd', (root, after) => root.syncAppDndToNative(Boolean(after['privacy']?.['dnd']))],
   ['rtp.preferredVideoCodec', (_, after) => preferVideoCodec(after)],
   ['rtp.preferredAudioCodec', (_, after) => preferAudioCodec(after)],
+  // Whoever takes their consent back is not recorded any longer, whatever they look at.
+  [
+    'disclaimers.callRecording',
+    (root, after) => {
+      if (!after['disclaimers']?.['callRecording']) root._endCallRecording();
+    },
+  ],
+  [
+    'disclaimers.conferenceRecording',
+    (root, after) => {
+      if (!after['disclaimers']?.['conferenceRecording']) root._endRoomRecording();
+    },
+  ],
   ['device.videoProfile', (root, after) => root._applyVideoProfileId(videoProfile(after))],
   [
     'rtp.encryptionMode',

@@ -9,7 +9,7 @@ import type { Call as TwoCall } from '../../nuvrartc/types';
 import { phone } from '../../platform/phone';
 import { Call } from './controller/Call';
 import { Preview } from './Preview';
-import { tellRecording } from './recording/useCallRecording';
+import { endRecording, tellRecording } from './recording/useCallRecording';
 
 /** What every screen of a call gets. The controller hands it on as it is: what a screen misses is added here. */
 const callSurroundings = (root: Nuvra, call: TwoCall | null) => ({
@@ -120,6 +120,10 @@ export const callRoute = operations({
   /** Whoever turns it off has left the screen of their call for that, and believes that nothing runs any more. */
   _endAutomaticRecording(): void {
     tellRecording(this.state.currentCall, { recordsCalls: false });
+  },
+
+  _endCallRecording(): void {
+    endRecording(this.state.currentCall);
   },
 
   /** What the other side of a call asks, wherever the user is meanwhile. */

@@ -6,6 +6,7 @@ import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import type { ConferenceCall } from '../../nuvrartc/types';
 import { Conference } from './Conference';
+import { recordingOf } from './useRecording';
 
 /** What a running conference's screen needs of the app. */
 const roomSurroundings = (root: Nuvra) => ({
@@ -92,6 +93,10 @@ export const conferenceRoute = operations({
   _roomLinkSettings(): RoomLinkSettings {
     const { conferenceSettings, nuvraDomain, publicUrl } = this.state;
     return { conferenceSettings, nuvraDomain, publicUrl, notify: this.postSystemNotification };
+  },
+
+  _endRoomRecording(): void {
+    if (this._visit) void recordingOf({ visit: this._visit }).stop();
   },
 
   _countdownSkipped(): void {

@@ -31,7 +31,7 @@ export function useCallRecording(
 /** Over a picture nothing shows that a recording runs, so it ends there, and is kept. */
 export function useNoRecording(call: Call | null): void {
   useEffect(() => {
-    if (call) ofCall.get(call)?.stop();
+    endRecording(call);
     if (call) ofCall.delete(call);
   }, [call]);
 }
@@ -39,4 +39,8 @@ export function useNoRecording(call: Call | null): void {
 /** Also while no screen of the call is there. */
 export function tellRecording(call: AnyCall | null, wish: Parameters<RecordingDesk['hearWish']>[0]): void {
   if (call) ofCall.get(call)?.hearWish(wish);
+}
+
+export function endRecording(call: AnyCall | null): void {
+  if (call) ofCall.get(call)?.stop();
 }
