@@ -168,6 +168,26 @@ test.each<[string, (bob: Handset, caller: string) => Promise<void>]>([
   expect(bob.nuvra.state.currentCall?.state).toBe('established');
 });
 
+test('whoever stops the recording is not recorded again after a look at the picture', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await bob.nuvra.setAccountSetting(CONSENT, true);
+  await bob.nuvra.setAccountSetting('rtp.enableAudioRecording', true);
+  dial(bob, alice.address);
+  await answer(alice);
+  await talk(alice, bob);
+  await press('Recording');
+  const { pictures } = bob.nuvra._callOfTwo!;
+  await pictures.openPreview();
+  pictures.sendPreview();
+  await expect.poll(() => document.querySelector('[aria-label="Self-view"]')).not.toBeNull();
+  pictures.switchView();
+  await bob.shows('Record call');
+  bob.nuvra.hangupCall(bob.nuvra.state.currentCall!.id, 'user_hangup_call');
+  await isAtRest(alice, bob);
+  expect(await recordingsOf(bob)).toHaveLength(1);
+});
+
 async function recordRoom(): Promise<Handset> {
   const alice = await (await openTown()).signIn('alice');
   await alice.nuvra.setAccountSetting('disclaimers.conferenceRecording', true);

@@ -76,8 +76,11 @@ export class RecordingDesk {
     } else if (callRecordingDisclaimer.readAcknowledged()) this.byHand();
     else {
       timestampedLog('[call] manual record requested but disclosure not acknowledged —', 'showing disclosure modal');
-      this.show({ question: 'manual' });
+      return this.show({ question: 'manual' });
     }
+    // Whoever stops it is not recorded again after a look at the picture, or when a lost call goes on.
+    const { callUUID, recordingAnswers } = this.facts ?? {};
+    if (callUUID) recordingAnswers?.set(callUUID, this.view.phase === 'idle' ? 'declined' : 'agreed');
   };
 
   readonly agree = (): void => {
