@@ -4,6 +4,7 @@ import type { ExportServer } from '../src/export/exportServer';
 import { rowsOf } from '../src/foundation/database';
 import { addressOf, befriend, type Handset, openTown, say, written } from './kit';
 import { edit, settled } from './kit/addressBook';
+import { stranger } from './kit/byWire';
 
 /** Of the run that was opened last: each has modules of its own. */
 const startExport = async (phone: Handset, server: ExportServer): Promise<ReturnType<ExportServer['getStatus']>> => {
@@ -188,6 +189,32 @@ test('contacts come back also where the server keeps none, and nobody is called 
   await tablet.reopen();
   await tablet.registered();
   await expect.poll(() => people.map(isHere)).toEqual([true, true]);
+});
+
+test('who has written to a new phone before the backup comes is known, named or blocked there as before', async () => {
+  const town = await openTown();
+  const [alice, carol] = [await town.signIn('alice', { phone: 'old' }), await town.signIn('carol')];
+  const [mallory, spammer] = [await stranger(town, 'mallory@beta.test'), await stranger(town, 'spam@beta.test')];
+  const writers = [carol.address, mallory.account, spammer.account];
+  await edit(alice, carol.address, { displayName: 'Aunt', tags: ['favorite'] }); // who gets no answer
+  await say(carol, alice.address, 'Hello');
+  for (const one of [mallory, spammer]) await one.say('alice', 'Hi');
+  await expect.poll(() => writers.every((address) => alice.nuvra.lookupContact(address))).toBe(true);
+  alice.nuvra.toggleBlocked(alice.nuvra.lookupContact(spammer.account)!);
+  await expect.poll(() => alice.nuvra._refusalOf(spammer.account)).toBe('blocked');
+  await alice.nuvra._contactTurns.settled();
+  const { path } = await alice.nuvra.backupContacts();
+
+  const fresh = await town.signIn('alice', { isNew: true });
+  await fresh.nuvra.toggleRejectNonContacts();
+  const refusals = (): unknown[] => writers.map((address) => fresh.nuvra._refusalOf(address));
+  await expect.poll(() => writers.every((address) => fresh.nuvra.lookupContact(address))).toBe(true);
+  expect(refusals()).toEqual(Array(3).fill('not a contact'));
+  const copy = `${fresh.platform.files.documents}/backup.json`;
+  await fresh.platform.files.writeText(copy, await alice.platform.files.readText(path!));
+  expect(await fresh.nuvra.importContactsFromBackup(copy)).toMatchObject({ ok: true });
+  expect(refusals()).toEqual([null, 'not a contact', 'blocked']);
+  expect(fresh.nuvra.lookupContact(carol.address)).toMatchObject({ name: 'Aunt', tags: ['messages', 'favorite'] });
 });
 
 test('without a line, whom the server can not take is missing, and can be restored again', async () => {

@@ -1,4 +1,8 @@
+import type { ContactChange } from '../contacts/changeContact';
 import type { Contact } from '../contacts/contact';
+import { hasTag, without } from '../contacts/contactTags';
+import { isSameAddress } from '../contacts/conversationRows';
+import { isDeletedContact } from '../contacts/deletionMarks';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { chunkArray } from '../foundation/chunkArray';
@@ -174,7 +178,9 @@ export const backups = operations({
   },
 
   /** A further address alone may be shared, as a family's number is. */
-  _contactExistsLocally({ uri = '', uris }: { uri?: string; uris?: unknown }): boolean {
+  _contactExistsLocally(entry: BackedUpContact): boolean {
+    const { uri = '', uris } = entry;
+    if (findUnrecognised(this, entry)) return false;
     const { normServerUri } = this._abRules;
     const isMain = (address: string): boolean =>
       this._holdersOf(address).some((contact) => normServerUri(contact.uri) === normServerUri(address));
@@ -346,9 +352,37 @@ async function readContacts(path: string): Promise<{ timestamp: string; contacts
 const texts = (list: unknown): string[] =>
   Array.isArray(list) ? list.filter((one): one is string => typeof one === 'string' && one !== '') : [];
 
+/**
+ * Whoever wrote to a new phone is there before the backup, as a stranger or by the name they give themselves. The user had
+ * named, known or blocked them.
+ */
+function findUnrecognised(root: Nuvra, { local_properties, tags, uri = '' }: BackedUpContact): Contact | undefined {
+  const { isStranger, named } = propertiesIn(local_properties);
+  const isTold = !isStranger || texts(tags).includes('blocked');
+  return root._holdersOf(uri).find((card) => {
+    const { isStranger: isStrangerHere, named: isNamedHere } = card.localProperties ?? {};
+    const isLeft = isNamedHere || isDeletedContact(card) || hasTag(card, 'blocked');
+    return !isLeft && !isSameAddress(card.uri, root.state.accountId) && (named || (isStrangerHere && isTold));
+  });
+}
+
+async function recognise(root: Nuvra, { id }: Contact, entry: Restorable): Promise<Contact | null> {
+  const { isStranger, named } = propertiesIn(entry.local_properties);
+  const change = ({ email, localProperties, name, organization, tags }: Contact): ContactChange => ({
+    name: entry.name || name,
+    organization: organization || entry.organization || '',
+    email: email || entry.email || '',
+    tags: [...new Set([...tags, ...without(texts(entry.tags), 'missed')])],
+    localProperties: { ...localProperties, isStranger: isStranger === true, named: named === true },
+  });
+  return (await root.changeContact(id, change, 'chat')) ? (root.contactIndex.get(id) ?? null) : null;
+}
+
 /** Null when neither the server nor the phone has taken them. */
 async function restoreContact(root: Nuvra, entry: Restorable): Promise<Contact | null> {
   try {
+    const here = findUnrecognised(root, entry);
+    if (here) return await recognise(root, here, entry);
     const contact = root.newContact(entry.uri, entry.name || null, { organization: entry.organization ?? '' });
     if (!contact) return null;
     const { isStranger, named } = propertiesIn(entry.local_properties);
