@@ -54,7 +54,7 @@ export function filledIn(contact: Contact, form: ContactForm, context: FormConte
   const localProperties = form.localProperties
     ? merged(contact.localProperties, form.localProperties)
     : contact.localProperties;
-  const isTyped = isNew || name !== contact.name;
+  const isTyped = isNew ? name.trim() !== '' : name !== contact.name; // whoever is there already may have a name
   return {
     ...contact,
     uri: address,

@@ -81,11 +81,12 @@ test.each([null, 'B. Jansen'])('whoever gets a number that has written as %s is 
 test('whoever is added with a number of somebody else may do only what the form says, but stays blocked', async () => {
   const tags = ['friends', 'favorite', 'autoanswer', 'caregiver', 'bypassdnd'];
   const local_properties = '{"autoanswer":true,"caregiver":true}';
-  const { bob, nuvra } = await withBob({ tags: tags.join(), local_properties });
-  // Who is there already, gets a name for the first time, and is typed as a phone's keyboard leaves it.
-  for (const displayName of ['Bob Jones', 'bob jones ']) {
+  const { bob, nuvra } = await withBob({ tags: tags.join(), local_properties, uris: 'bob@beta.test' });
+  // Who is there already, gets a name for the first time, is typed as a phone's keyboard leaves it, or by the address alone.
+  for (const displayName of ['Bob Jones', 'bob jones ', '']) {
     await nuvra.saveContactByUser({ uri: BOB, displayName });
-    expect(bob()).toMatchObject({ name: displayName, tags, localProperties: { autoanswer: true, caregiver: true } });
+    const localProperties = { autoanswer: true, caregiver: true, named: true };
+    expect(bob()).toMatchObject({ name: displayName || 'bob jones ', tags, localProperties });
   }
   await nuvra.saveContactByUser({ uri: BOB, displayName: 'Plumber', tags: [], localProperties: {} });
   await expect.poll(bob).toMatchObject({ name: 'Plumber', tags: ['friends'] });
