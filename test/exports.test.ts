@@ -169,8 +169,10 @@ test('a backup brings back neither what its writer has taken back nor earlier ve
 test('contacts come back also where the server keeps none, and nobody is called restored who is not', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');
-  const people = [addressOf('carol'), addressOf('dora')];
-  for (const address of people) await edit(alice, address, { displayName: 'Somebody' });
+  const [carol, mallory] = [addressOf('carol'), addressOf('mallory')];
+  const people = [carol, mallory];
+  await edit(alice, carol, { displayName: 'Somebody' });
+  await alice.nuvra.saveNuvraContact(mallory, null, 'saveIncomingMessage');
   const { path } = await alice.nuvra.backupContacts();
   const { files } = alice.platform;
   const tablet = await town.signIn('alice', { phone: 'tablet' });
@@ -189,6 +191,8 @@ test('contacts come back also where the server keeps none, and nobody is called 
   await tablet.reopen();
   await tablet.registered();
   await expect.poll(() => people.map(isHere)).toEqual([true, true]);
+  const isStranger = (address: string): unknown => tablet.nuvra.lookupContact(address)?.localProperties?.isStranger;
+  expect(people.map(isStranger)).toEqual([false, true]);
 });
 
 test('who has written to a new phone before the backup comes is known, named or blocked there as before', async () => {

@@ -396,7 +396,7 @@ async function restoreContact(root: Nuvra, entry: Restorable): Promise<Contact |
     } satisfies Partial<Contact>);
     const isTaken = await (root.state.addressBookServer
       ? root._abPutLocalContactToServer(contact)
-      : root.saveNuvraContact(contact.uri, contact, 'addContact'));
+      : root.saveNuvraContact(contact.uri, contact, isStranger ? 'chat' : 'addContact'));
     return isTaken ? contact : null;
   } catch (error) {
     console.log('[ab] [import] error for', entry.uri, (error as Error).message);
