@@ -188,10 +188,12 @@ test('contacts come back also where the server keeps none, and nobody is called 
   });
   await tablet.nuvra.ExecuteQuery('drop trigger full');
   expect(await tablet.nuvra.importContactsFromBackup(copy)).toEqual({ ok: true, added: 2, missing: 0 });
+  await tablet.nuvra.hardDeleteContacts([carol]);
+  expect(await tablet.nuvra.importContactsFromBackup(copy)).toEqual({ ok: true, added: 1, missing: 0 });
   await tablet.reopen();
   await tablet.registered();
   await expect.poll(() => people.map(isHere)).toEqual([true, true]);
-  const isStranger = (address: string): unknown => tablet.nuvra.lookupContact(address)?.localProperties?.isStranger;
+  const isStranger = (one: string): boolean => !!tablet.nuvra.lookupContact(one)?.localProperties?.isStranger;
   expect(people.map(isStranger)).toEqual([false, true]);
 });
 

@@ -394,6 +394,7 @@ async function restoreContact(root: Nuvra, entry: Restorable): Promise<Contact |
       properties: propertiesIn(entry.properties),
       localProperties: { isStranger: isStranger === true, named: named === true },
     } satisfies Partial<Contact>);
+    if (!root.state.addressBookServer) await root._reviveAddressee(contact.uri); // or the graveyard would keep them
     const isTaken = await (root.state.addressBookServer
       ? root._abPutLocalContactToServer(contact)
       : root.saveNuvraContact(contact.uri, contact, isStranger ? 'chat' : 'addContact'));
