@@ -213,7 +213,8 @@ async function matchStoredContact(
     const known = storedFields(row);
     const name = String(row['name'] ?? '');
     const isNamed = known.localProperties?.named === true || !root._abNameIsEcho(name, contact.uri);
-    const isSameName = ['', name.trim().toLowerCase()].includes(contact.name.trim().toLowerCase());
+    const isSameName =
+      root._abNameIsEcho(contact.name, contact.uri) || name.trim().toLowerCase() === contact.name.trim().toLowerCase();
     // Whom the user adds by another name may do what the form says: the number may have been another person's.
     const isOther = origin === 'addContact' && isNamed && !isSameName;
     const stored = isOther ? { ...known, ...withoutRights({ tags: [], ...known }) } : known;

@@ -83,10 +83,10 @@ test('whoever is added with a number of somebody else may do only what the form 
   const local_properties = '{"autoanswer":true,"caregiver":true}';
   const { bob, nuvra } = await withBob({ tags: tags.join(), local_properties, uris: 'bob@beta.test' });
   // Who is there already, gets a name for the first time, is typed as a phone's keyboard leaves it, or by the address alone.
-  for (const displayName of ['Bob Jones', 'bob jones ', '']) {
-    await nuvra.saveContactByUser({ uri: BOB, displayName });
+  for (const [displayName, name] of [['Bob Jones'], ['bob jones '], ['', 'bob jones '], ['Bob', 'bob jones ']]) {
+    await nuvra.saveContactByUser({ uri: BOB, displayName: displayName! });
     const localProperties = { autoanswer: true, caregiver: true, named: true };
-    expect(bob()).toMatchObject({ name: displayName || 'bob jones ', tags, localProperties });
+    expect(bob()).toMatchObject({ name: name ?? displayName, tags, localProperties });
   }
   await nuvra.saveContactByUser({ uri: BOB, displayName: 'Plumber', tags: [], localProperties: {} });
   await expect.poll(bob).toMatchObject({ name: 'Plumber', tags: ['friends'] });
