@@ -368,8 +368,9 @@ function findUnrecognised(root: Nuvra, { local_properties, tags, uri = '' }: Bac
 
 async function recognise(root: Nuvra, { id }: Contact, entry: Restorable): Promise<Contact | null> {
   const { isStranger, named } = propertiesIn(entry.local_properties);
+  const isName = named || !root._abNameIsEcho(entry.name ?? '', entry.uri);
   const change = ({ email, localProperties, name, organization, tags }: Contact): ContactChange => ({
-    name: entry.name || name,
+    name: (isName && entry.name) || name,
     organization: organization || entry.organization || '',
     email: email || entry.email || '',
     tags: [...new Set([...tags, ...without(texts(entry.tags), 'missed')])],
