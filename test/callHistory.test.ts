@@ -84,16 +84,20 @@ test('a missed call is marked once, is gone once it was seen, and a declined one
   expect(contactOf(bob, alice.address)).toMatchObject({ unread: [], tags: expect.not.arrayContaining(['missed']) });
 });
 
-test('whoever calls for the first time while the user sits in a room is among the missed calls, too', async () => {
+test('whoever calls for the first time, or from the graveyard, while the user sits in a room is among the missed calls', async () => {
   const town = await openTown();
-  const [alice, carol] = [await town.signIn('alice'), await town.signIn('carol')];
-  await befriend(alice, 'bob');
+  const [alice, carol, dora] = [await town.signIn('alice'), await town.signIn('carol'), await town.signIn('dora')];
+  for (const name of ['bob', 'dora'] as const) await befriend(alice, name);
+  await alice.nuvra.hardDeleteContacts([dora.address]);
   await expect.poll(() => alice.nuvra._serverCallHistoryCache).toBe('');
   void alice.nuvra.callKeepStartConference('tea@conference.alpha.test', { audio: true, video: false });
   await expect.poll(() => alice.nuvra.state.currentCall?.state).toBe('established');
-  dial(carol, alice.address);
-  await expect.poll(() => alice.nuvra.lookupContact(carol.address)).not.toBeNull();
-  await expect.poll(() => fetchHistory(alice).then(() => contactOf(alice, carol.address).tags)).toContain('missed');
+  for (const caller of [carol, dora]) {
+    dial(caller, alice.address);
+    await expect.poll(() => alice.nuvra.lookupContact(caller.address)).not.toBeNull();
+    const isMissed = (): boolean => contactOf(alice, caller.address).tags.includes('missed');
+    await expect.poll(() => fetchHistory(alice).then(isMissed)).toBe(true);
+  }
 });
 
 test('calls that came while the phone was off are there once, and stay deleted', async () => {

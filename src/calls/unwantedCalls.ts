@@ -22,7 +22,9 @@ export const unwantedCalls = operations({
     const isToldAlready = this.callKeeper?.isDecided(callUUID); // a call comes by push and over the connection
     // The server's history marks only people who are in the list. A push may still be that of a room's bridge.
     if (isMissed && this.callKeeper?._calls.has(callUUID) && !this.lookupContact(this._callPeer(caller)))
-      void this.addHistoryEntry(caller, callUUID, 'incoming');
+      void this._reviveDeletedContactForActivity(caller, Date.now(), 'call (missed)').then(() =>
+        this.addHistoryEntry(caller, callUUID, 'incoming'),
+      );
     this._refuseUnseen(callUUID);
     if (notice && !isToldAlready) this.postSystemNotification(notice.title, { body: notice.body });
     return true;
