@@ -247,7 +247,8 @@ test('a backup brings back whoever was deleted since, and nobody who was deleted
   const alice = await town.signIn('alice');
   await settled(alice);
   const [carol, dora] = [addressOf('carol'), addressOf('dora')];
-  await edit(alice, carol, { displayName: 'Carol King', organization: 'Choir', tags: ['altos'] });
+  const rights = { tags: ['altos', 'favorite', 'caregiver'], localProperties: { caregiver: true } };
+  await edit(alice, carol, { displayName: 'Carol King', organization: 'Choir', ...rights });
   await edit(alice, dora, { displayName: 'Dora' });
   const sharing = [carol, (await edit(alice, 'erin@alpha.test', { displayName: 'Erin Brown' })).uri];
   for (const address of sharing) {
@@ -273,7 +274,8 @@ test('a backup brings back whoever was deleted since, and nobody who was deleted
     name: 'Carol King',
     organization: 'Choir',
     deletedTimestamp: null,
-    localProperties: { isStranger: false, named: true }, // may call where only contacts may, and keeps that name
+    // May call where only contacts may, keeps that name, and still helps.
+    localProperties: { caregiver: true, isStranger: false, named: true },
   });
   expect(alice.nuvra.lookupContact(dora)).toBeNull();
   expect(await alice.nuvra.listContactBackups()).toMatchObject([{ newCount: 0 }]);

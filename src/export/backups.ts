@@ -357,7 +357,7 @@ const texts = (list: unknown): string[] =>
  * named, known or blocked them.
  */
 function findUnrecognised(root: Nuvra, { local_properties, tags, uri = '' }: BackedUpContact): Contact | undefined {
-  const { isStranger, named } = propertiesIn(local_properties);
+  const { isStranger, named } = saidIn(local_properties);
   const isTold = !isStranger || texts(tags).includes('blocked');
   return root._holdersOf(uri).find((card) => {
     const { isStranger: isStrangerHere, named: isNamedHere } = card.localProperties ?? {};
@@ -367,14 +367,14 @@ function findUnrecognised(root: Nuvra, { local_properties, tags, uri = '' }: Bac
 }
 
 async function recognise(root: Nuvra, { id }: Contact, entry: Restorable): Promise<Contact | null> {
-  const { isStranger, named } = propertiesIn(entry.local_properties);
-  const isName = named || !root._abNameIsEcho(entry.name ?? '', entry.uri);
+  const said = saidIn(entry.local_properties);
+  const isName = said.named || !root._abNameIsEcho(entry.name ?? '', entry.uri);
   const change = ({ email, localProperties, name, organization, tags }: Contact): ContactChange => ({
     name: (isName && entry.name) || name,
     organization: organization || entry.organization || '',
     email: email || entry.email || '',
     tags: [...new Set([...tags, ...without(texts(entry.tags), 'missed')])],
-    localProperties: { ...localProperties, isStranger: isStranger === true, named: named === true },
+    localProperties: { ...localProperties, ...said },
   });
   return (await root.changeContact(id, change, 'chat')) ? (root.contactIndex.get(id) ?? null) : null;
 }
@@ -386,24 +386,30 @@ async function restoreContact(root: Nuvra, entry: Restorable): Promise<Contact |
     if (here) return await recognise(root, here, entry);
     const contact = root.newContact(entry.uri, entry.name || null, { organization: entry.organization ?? '' });
     if (!contact) return null;
-    const { isStranger, named } = propertiesIn(entry.local_properties);
+    const localProperties = saidIn(entry.local_properties);
     Object.assign(contact, {
       uris: texts(entry.uris),
       email: entry.email || '',
       tags: texts(entry.tags),
       ...(entry.public_key ? { publicKey: entry.public_key } : {}),
       properties: propertiesIn(entry.properties),
-      localProperties: { isStranger: isStranger === true, named: named === true },
+      localProperties,
     } satisfies Partial<Contact>);
     if (!root.state.addressBookServer) await root._reviveAddressee(contact.uri); // or the graveyard would keep them
     const isTaken = await (root.state.addressBookServer
       ? root._abPutLocalContactToServer(contact)
-      : root.saveNuvraContact(contact.uri, contact, isStranger ? 'chat' : 'addContact'));
+      : root.saveNuvraContact(contact.uri, contact, localProperties.isStranger ? 'chat' : 'addContact'));
     return isTaken ? contact : null;
   } catch (error) {
     console.log('[ab] [import] error for', entry.uri, (error as Error).message);
     return null;
   }
+}
+
+/** What the user has said about somebody. Whether calls are answered by themselves is for each phone to say. */
+function saidIn(written: unknown): Record<'caregiver' | 'isStranger' | 'named', boolean> {
+  const { caregiver, isStranger, named } = propertiesIn(written);
+  return { caregiver: caregiver === true, isStranger: isStranger === true, named: named === true };
 }
 
 /** Empty where the backup has none that can be read. */
