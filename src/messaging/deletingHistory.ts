@@ -57,17 +57,15 @@ async function deleteWholeHistory(root: Nuvra, addresses: string[], remote: bool
   const session = root._session;
   const everyForm = everyFormOf(root, addresses);
   const exchanged = exchangedWith(account, everyForm);
-  // Without a connection, what came since the last one is still to be read: only what was here stays away.
-  const isOffline = !root.canSend();
-  if (isOffline) {
-    const here = await root.ExecuteQuery(`select msg_id from messages where ${exchanged.text}`, exchanged.values);
-    const ids = rowsOf(here).map(({ msg_id }) => String(msg_id));
-    await root._noteDeleted(account, ids, addresses[0]);
-  }
+  // What hasn't come yet is still to be read, and this phone's clock may be ahead: only what was here stays away.
+  const here = await root.ExecuteQuery(`select msg_id from messages where ${exchanged.text}`, exchanged.values);
+  const ids = rowsOf(here).map(({ msg_id }) => String(msg_id));
+  await root._noteDeleted(account, ids, addresses[0]);
+  const isFirstSync = root._neverInStep === account; // most of the conversation would come after its deletion
   await deletedConversations.note(
     account,
     everyForm.map((one) => one.toLowerCase()),
-    isOffline ? Number(root.state.lastSyncTimestamp) : undefined,
+    isFirstSync ? undefined : Number(root.state.lastSyncTimestamp),
   );
   if (remote)
     for (const one of [...addresses, ...addresses.flatMap((number) => dialledAtHome(root, number))])

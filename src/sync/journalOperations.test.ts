@@ -59,6 +59,14 @@ test('what is deleted here while the phone catches up does not come back', async
   expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'two', unread: ['e0', 'e1'] });
 });
 
+test('of a conversation that was deleted here, what was not read yet comes, also to a phone whose clock is ahead', async () => {
+  const phone = await openReceiver();
+  await catchUp(phone, journal(['secret']));
+  await phone.nuvra.deleteMessages(BOB, false, { incoming: true, outgoing: true });
+  await catchUp(phone, journal(['secret'], ['again']));
+  expect(await stored(phone)).toEqual(['again']);
+});
+
 test('what was removed with somebody who is no contact does not come back', async () => {
   const phone = await openReceiver();
   const { message, nuvra } = phone;
