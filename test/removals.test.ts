@@ -77,6 +77,22 @@ test('a conversation deleted without a connection stays away, and what was writt
   expect(await texts(alice)).toEqual(['new']);
 });
 
+test('what was written while the app was closed comes, though its chat is deleted everywhere before that', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await say(bob, ALICE, 'seen', 'seen');
+  await expect.poll(() => texts(alice)).toEqual(['seen']);
+  alice.close();
+  await say(bob, ALICE, 'Call me', 'new');
+  const isSent = `select pending from messages where msg_id = 'new'`;
+  await expect.poll(async () => rowsOf(await bob.nuvra.ExecuteQuery(isSent))).toEqual([{ pending: 0 }]);
+  await alice.open();
+  await expect.poll(() => alice.nuvra.canSend(), { interval: 1 }).toBe(true);
+  await alice.nuvra.deleteMessages(BOB, true, { incoming: true, outgoing: true });
+  await expect.poll(() => Object.keys(alice.nuvra.outgoingJournalEntries)).toEqual([]);
+  expect(await texts(alice)).toEqual(['new']);
+});
+
 test('what is deleted while the app still starts goes as well', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];

@@ -61,6 +61,8 @@ export const outgoingJournal = operations({
     if (!account || !this.canSend()) return timestampedLog('[journal] entries wait for the connection');
     for (const [key, entry] of Object.entries(this.outgoingJournalEntries)) {
       if (entry.account !== accountId || this._journalCarriers.get(key) === account) continue;
+      // The server forgets all of it, also what this phone has still to fetch.
+      if (entry.action === 'removeConversation' && !this._isInStep()) continue;
       if (entry.action === 'readConversation') void carryReadMark(this, account, key, entry);
       else carryEntry(this, account, key, entry);
     }
