@@ -100,8 +100,9 @@ export const serverRemovals = operations({
 });
 
 async function removeConversationOf(root: Nuvra, contact: Contact, address: string, until?: number): Promise<void> {
-  // Whose conversation went on after the removal stays a contact, and so does the user.
-  const wentOn = until !== undefined && (await root._newestMessageMsForUri(contact.uri)) > until;
+  // Whose conversation went on after the removal stays a contact, and so does the user. In the Deleted folder all is hidden.
+  const newest = Math.max(contact.timestamp.getTime(), await root._newestMessageMsForUri(contact.uri));
+  const wentOn = until !== undefined && newest > until;
   // Until the server's book has come, only the card knows whether it is there.
   const isOnServer = Boolean(contact.remote_id) || root._abIsOnServer(address);
   const stays = isOnServer || wentOn || root._isOwnAddress(contact.uri);

@@ -89,6 +89,17 @@ test('what was removed on another device goes here too, though the conversation 
   expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'again' });
 });
 
+test('whoever is restored from the Deleted folder still has what came after an older removal', async () => {
+  const phone = await openReceiver();
+  phone.nuvra._conversationRemoveFloor = 0;
+  await phone.hear('secret', { at: start - 1000 });
+  await phone.hear('again', { at: start + 1000 });
+  await phone.nuvra.softDeleteContacts([BOB]);
+  await catchUp(phone, journal(operation('conversation-remove', { contact: BOB })));
+  await phone.nuvra.restoreContacts([BOB]);
+  expect(await stored(phone)).toEqual(['again']);
+});
+
 test('nobody but the user removes conversations, and peers take back only what they wrote', async () => {
   const phone = await openReceiver();
   const { nuvra } = phone;
