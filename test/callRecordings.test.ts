@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
-import { befriend, openTown } from './kit';
+import { befriend, openTown, say } from './kit';
 import { answer, dial, isAtRest, ringsAt, talk } from './kit/calling';
 import type { Handset } from './kit/Handset';
 
@@ -57,6 +57,25 @@ test('a recording lies in the chat with whom it was made, on all own devices and
   expect(await bob.platform.files.list(kept)).toEqual([]);
   const left = await bob.platform.files.list(bob.platform.files.documents);
   expect(left.filter(({ name }) => name.includes('recording'))).toEqual([]);
+});
+
+test('whoever clears their notes on all devices leaves the recordings of calls to one that was off', async () => {
+  const town = await openTown();
+  const [bob, tablet] = [await town.signIn('bob'), await town.signIn('bob', { phone: 'tablet' })];
+  tablet.close();
+  const filePath = `${bob.platform.files.documents}/nuvra-call-recording-1.ogg`;
+  await bob.platform.files.writeText(filePath, 'OggS');
+  const about = { remoteUri: 'alice@alpha.test', remoteDisplayName: null, durationSec: 1, peaks: null };
+  await bob.nuvra.saveCallRecording({ ...about, filePath });
+  await say(bob, bob.address, 'milk', 'note');
+  const waiting = async (): Promise<number> =>
+    rowsOf(await bob.nuvra.ExecuteQuery('select 1 from messages where pending = 1')).length;
+  await expect.poll(waiting).toBe(0);
+  await bob.nuvra.deleteMessages(bob.address, true, { incoming: true, outgoing: true });
+  await expect.poll(() => Object.keys(bob.nuvra.outgoingJournalEntries)).toEqual([]);
+  await tablet.open();
+  await expect.poll(() => recordingsOf(tablet)).toEqual([['alice@alpha.test', 'incoming', 1, null]]);
+  expect(rowsOf(await tablet.nuvra.ExecuteQuery(`select 1 from messages where msg_id = 'note'`))).toEqual([]);
 });
 
 test('a recording for which the disk has no room elsewhere is kept where it is', async () => {

@@ -14,6 +14,10 @@ export interface KnownMessage {
   state: SentState;
 }
 
+/** To their own address users also send recordings of calls, and what their devices tell each other: those are no notes. */
+const IS_NOTE = `body ->> 'content_type' in ('text/plain', 'text/html', 'application/nuvra-file-transfer')
+  and body not like '%/nuvra-c%-recording-%'`;
+
 const KNOWN = 'stamp, id, sender, receiver, state';
 
 /** All messages by their sender and id, and whose journals hold them. */
@@ -59,8 +63,8 @@ export class Messages {
   /** `time` is when the user asked for it, maybe offline: what was sent later stays. */
   dropConversation(account: string, peer: string, time: string): void {
     this.store.run(
-      `delete from journal where account = ? and peer = ?
-       and (select sent_at from messages where messages.stamp = journal.stamp) <= ?`,
+      `delete from journal where account = ?1 and peer = ?2
+       and (select sent_at <= ?3 and (?1 <> ?2 or ${IS_NOTE}) from messages where messages.stamp = journal.stamp)`,
       account,
       peer,
       Date.parse(time),
