@@ -85,7 +85,7 @@ function LeadingZero({
         placeholder="0031"
         value={text}
         onChangeText={(typed) => {
-          const digits = digitsOnly(typed);
+          const digits = digitsOnly(typed.replace('+', '00')); // without it, "+31" would dial somebody else
           setText(digits);
           setTelReplaceLeadingZero(digits);
         }}

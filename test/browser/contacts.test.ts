@@ -15,7 +15,7 @@ test('a number is added as people write it, and found as they dial it at home', 
 
   await choose(app, 'Settings...', 'Preferences...');
   await app.getByRole('button', { name: 'Expand advanced settings' }).click();
-  await app.getByLabel('Replace 0 with').fill('00-31');
+  await app.getByLabel('Replace 0 with').fill('+31');
   await app.getByRole('button', { name: 'Close', exact: true }).last().click();
   await app.getByRole('searchbox').fill('020765');
   await dentist.waitFor();
