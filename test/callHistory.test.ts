@@ -6,6 +6,7 @@ import { settled } from './kit/addressBook';
 import { answer, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 import type { Handset } from './kit/Handset';
 import { stopClock, passTime } from './kit/clock';
+import { offlineAccount } from './offlineAccount';
 
 const contactOf = ({ nuvra }: Handset, address: string): Contact => nuvra.lookupContact(address)!;
 /** The server's history, as it comes some seconds after each call. */
@@ -98,6 +99,14 @@ test('whoever calls for the first time, or from the graveyard, while the user si
     const isMissed = (): boolean => contactOf(alice, caller.address).tags.includes('missed');
     await expect.poll(() => fetchHistory(alice).then(isMissed)).toBe(true);
   }
+});
+
+test('a number that is dialled as at home is in the list once', async () => {
+  const { nuvra } = await offlineAccount();
+  await nuvra.loadNuvraContacts('test');
+  await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+  for (const address of ['0612345678', '+31612345678']) await nuvra.addHistoryEntry(address, 'call'); // as it begins, and as it ends
+  expect(nuvra.state.allContacts.map(({ uri }) => uri)).toEqual(['+31612345678']);
 });
 
 test('calls that came while the phone was off are there once, and stay deleted', async () => {

@@ -1,4 +1,5 @@
 import type { Contact } from '../../contacts/contact';
+import { isSameCaller } from '../callingBack';
 import { withTag } from '../../contacts/contactTags';
 import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
@@ -79,13 +80,15 @@ export const historyEntries = operations({
 
 /** Whoever looks for the caller meanwhile finds this contact. */
 async function addCaller(root: Nuvra, address: string, entry: (contact: Contact) => Partial<Contact>): Promise<void> {
-  const contact = root.newContact(address);
+  // In the one form of a number: the end of the call names it so, and would add another one.
+  const contact = root.newContact(root._abStoredUri(address));
   if (!contact) return;
   if (isPhoneNumber(contact.uri) && domainOf(address) !== root.state.defaultConferenceDomain) {
     const { callContact } = root.state;
-    const called = callContact?.uri === contact.uri ? callContact : null;
+    const called = callContact && isSameCaller(root, callContact.uri, contact.uri) ? callContact : null;
+    const name = called && !root._abNameIsEcho(called.name, called.uri) ? called.name : null;
     contact.tags = withTag(contact.tags, 'tel');
-    contact.name = root._abNameForContact(userPart(address)) || called?.name || contact.name;
+    contact.name = root._abNameForContact(userPart(address)) || name || contact.name;
     contact.photo ||= root._abPhotoForContact(userPart(address), '') || called?.photo || null;
   }
   Object.assign(contact, entry(contact));
