@@ -1,10 +1,10 @@
 import type { Contact } from '../../contacts/contact';
-import { isSameCaller } from '../callingBack';
 import { withTag } from '../../contacts/contactTags';
 import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { isAnonymous, isPhoneNumber } from '../../foundation/addresses';
 import { domainOf, userPart } from '../../foundation/addressParts';
+import { isSameCaller } from '../callingBack';
 import { callDuration } from '../callTexts';
 import { kinds } from './callNotes';
 
