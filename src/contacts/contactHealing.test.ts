@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { OWN, offlineAccount } from '../../test/offlineAccount';
+import { say } from '../../test/kit';
+import { OWN, offlineAccount, takeOver } from '../../test/offlineAccount';
 import { setNumberDomain } from '../foundation/phoneNumbers';
 import { completedRow, movedRow, roomForm } from './addressForms';
 import { misplacedFile } from './filePathRepair';
@@ -121,6 +122,17 @@ test('a number keeps its conversation when the phone learns which country it bel
     '0201111111@alpha.test',
     '+31209999999',
   ]);
+});
+
+test('whoever signs in with a number finds what they have written in its chat', async () => {
+  const { nuvra: former, values } = await offlineAccount();
+  const nuvra = await takeOver(former, '0201234567@alpha.test');
+  await nuvra.loadNuvraContacts('test');
+  await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+  for (const address of ['+31201234567', 'bob@alpha.test']) await nuvra.saveContactByUser({ uri: address });
+  await say({ nuvra }, 'bob@alpha.test', 'Hello');
+  await nuvra.healContactStore();
+  expect(await values('select from_uri from messages')).toEqual(['0201234567@alpha.test']);
 });
 
 test('what the database refuses to move is moved at the next start', async () => {

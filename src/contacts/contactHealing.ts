@@ -87,6 +87,7 @@ export const contactHealing = operations({
     const keptBy = (row: Row): string[] => this.getAllContactUris({ uri: String(row['uri']), uris: splitUris(row) });
     const kept = new Set(staying.flatMap(keptBy));
     const conversations = new Map([...moves, ...(await nationalNumbers(this, accountId))]);
+    conversations.delete(accountId); // which may be a number, too, and is on one side of every row
     // First, so that no contact ever stands without its conversation.
     await this._moveConversations(
       accountId,

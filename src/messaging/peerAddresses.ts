@@ -29,6 +29,7 @@ export const peerAddresses = operations({
   /** A number may come as it is dialled at home, where no contact has it: then it belongs to the chat of its one form. */
   _chatAddress(address: string): string {
     const plain = canonicalPeerUri(address);
+    if (this._isOwnAddress(plain)) return plain; // an account may be a number, too
     const stored = this._abRules.isPhoneNumber(plain) ? this._abStoredUri(plain) : plain;
     const isListed = (one: string): boolean =>
       this.getAllContactUris({ uri: one, uris: [] }).some((form) => this.contactIndex.get(form));
