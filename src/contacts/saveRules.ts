@@ -53,7 +53,9 @@ export function withInheritance(heir: Contact, other: Contact): Contact {
     timestamp,
     publicKey: isSameAddress(heir.uri, other.uri) ? other.publicKey || heir.publicKey : heir.publicKey,
   };
-  const name = heir.name || other.name; // the user has seen it in the form
+  // The user has seen the heir's in the form. But "Bob" may only be guessed from an address, and the other one typed.
+  const isGuessed = other.localProperties?.named && !heir.localProperties?.named;
+  const name = (!isGuessed && heir.name) || other.name;
   takeOver(contact, { id: heir.id, name, localProperties, participants, photo, properties });
   for (const list of ['tags', 'unread'] as const) contact[list] = [...new Set([...heir[list], ...other[list]])];
   return contact;

@@ -78,6 +78,14 @@ test.each([null, 'B. Jansen'])('whoever gets a number that has written as %s is 
   await expect.poll(() => nuvra.state.allContacts).toMatchObject([{ name: 'Bob', uris: [BOB, number] }]);
 });
 
+test('a name that the user has typed outlasts one that was guessed from an address', async () => {
+  const { bob, nuvra } = await withBob();
+  const number = '+31612345678';
+  await nuvra.saveContactByUser({ uri: number, displayName: 'Robert Jansen' });
+  await nuvra.saveContactByUser({ uri: BOB, displayName: 'Bob', uris: [BOB, number] }, bob());
+  await expect.poll(() => nuvra.state.allContacts).toMatchObject([{ name: 'Robert Jansen', uris: [BOB, number] }]);
+});
+
 test('whoever is added with a number of somebody else may do only what the form says, but stays blocked', async () => {
   const tags = ['friends', 'favorite', 'autoanswer', 'caregiver', 'bypassdnd'];
   const local_properties = '{"autoanswer":true,"caregiver":true}';
