@@ -50,7 +50,9 @@ test('whose number stands in the phone book as it is dialled at home has one cha
   const { nuvra } = await offlineAccount({ phoneBook: [dad] });
   await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
   await nuvra.loadNuvraContacts('test');
+  const log = vi.spyOn(console, 'log');
   await nuvra.loadPhoneAddressBook();
+  expect(log.mock.calls.join()).not.toContain('12345678'); // support may get the log, and nobody's whole phone book
   const [{ name, uri }] = nuvra.state.contacts as [PhoneBookEntry];
   nuvra.selectContact(nuvra.newSyntheticContact(uri, name)); // as a tap in the list does
   await say({ nuvra }, nuvra.state.selectedContact!.uri, 'Hello');
