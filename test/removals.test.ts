@@ -4,6 +4,7 @@ import { FILE } from '../src/foundation/contentTypes';
 import { rowsOf } from '../src/foundation/database';
 import { catchUp, journal, operation } from './catchUp';
 import { addressOf, befriend, type Handset, openTown, PASSWORD, say, written } from './kit';
+import { stranger } from './kit/byWire';
 import { OWN, offlineAccount } from './offlineAccount';
 import { openReceiver } from './receiver';
 
@@ -191,6 +192,24 @@ test('whoever deletes a chat everywhere deletes also what went to its number as 
   for (const number of [dad, office]) await nuvra.deleteMessages(number, true, { incoming: true, outgoing: true });
   // The office stands there twice, and the other one stays.
   expect(Object.values(nuvra.outgoingJournalEntries).map(({ id }) => id)).toEqual([dad, '0612345678', office]);
+});
+
+test('a deleted chat does not come back, though the server names its number as it is dialled at home', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  await alice.nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+  await alice.nuvra.saveContactByUser({ uri: '0612345678', displayName: 'Dad' });
+  const dad = await stranger(town, '0612345678@alpha.test');
+  await dad.say('alice', 'Lunch?');
+  await expect.poll(() => texts(alice)).toHaveLength(1);
+  const selectedContact = alice.nuvra.lookupContact('+31612345678');
+  await alice.nuvra.deleteMessages('+31612345678', false, { selectedContact, incoming: true, outgoing: true });
+  await alice.reopen();
+  await alice.registered();
+  await dad.say('alice', 'Dinner?');
+  await expect.poll(() => texts(alice)).not.toEqual([]);
+  await expect.poll(() => alice.nuvra.state.journalSyncActive).toBe(false);
+  expect(await texts(alice)).toHaveLength(1);
 });
 
 test('"this day" ends at midnight where the user is, and at this conversation', async () => {

@@ -21,7 +21,8 @@ export const deletingHistory = operations({
     const { deleteContact, selectedContact, wipe } = filter;
     if (wipe) return this.wipe_device();
     if (deleteContact && selectedContact) return this.softDeleteContacts([selectedContact.uri || address]);
-    const addresses = selectedContact ? this.getAllContactUris(selectedContact) : [address];
+    const known = selectedContact ? this.getAllContactUris(selectedContact) : [address];
+    const addresses = [...known, ...known.flatMap((number) => dialledAtHome(this, number))];
     try {
       if (isWholeHistory(filter))
         await deletingOnFullPhone(
@@ -41,7 +42,7 @@ const everyFormOf = (root: Nuvra, addresses: string[]): string[] => [
   ...new Set([...addresses, ...addresses.map(root._wireUri)]),
 ];
 
-/** The server, and devices that start later, may still have texts to "+31612345678" under "0612345678". */
+/** The server, the journal, and devices that start later may have texts with "+31612345678" under "0612345678". */
 const dialledAtHome = (root: Nuvra, number: string): string[] =>
   [2, 3, 4]
     .map((codeEnd) => `0${number.slice(codeEnd)}`)
@@ -68,7 +69,7 @@ async function deleteWholeHistory(root: Nuvra, addresses: string[], remote: bool
     isFirstSync ? undefined : Number(root.state.lastSyncTimestamp),
   );
   if (remote)
-    for (const one of [...addresses, ...addresses.flatMap((number) => dialledAtHome(root, number))])
+    for (const one of addresses)
       if (!isAnonymous(one) && !root._abRules.isConferenceUri(one)) root.addJournal(one, 'removeConversation');
   await deletedCalls.note(
     account,
