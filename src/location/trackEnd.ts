@@ -82,7 +82,7 @@ export const trackEnds = operations({
   },
 
   _isSamePerson(one: string, other: string): boolean {
-    const plain = this._canonicalPeerUri(other);
+    const plain = this._chatAddress(other);
     return this._addressesOf(one).some((address) => isSameAddress(this._canonicalPeerUri(address), plain));
   },
 

@@ -44,6 +44,7 @@ test('a text is shown whose server names the number as it is dialled at home, an
   await hear('Lunch?', { id: 'm1', sender });
   expect(nuvra.state.contactMessages).toMatchObject([{ text: 'Lunch?' }]);
   expect(await values('select from_uri from messages')).toEqual(['+31612345678']);
+  expect(nuvra._isSamePerson('+31612345678', sender)).toBe(true); // or a shared place would neither move nor end
   await nuvra.removeMessage({ id: 'm1', sender: { uri: sender }, receiver: OWN });
   expect(await values('select from_uri from messages')).toEqual([]);
 });
