@@ -9,6 +9,7 @@ import { contactAddress, nameFromAddress } from './contactAddress';
 import { storedFields } from './contactRow';
 import { without } from './contactTags';
 import { isSameAddress } from './conversationRows';
+import { isDeletedContact } from './deletionMarks';
 import { noteStored } from './recordVersions';
 
 export interface NewContactOptions {
@@ -100,7 +101,10 @@ export const contactRecords = operations({
     const written = this.newContact(address, name, options);
     // A new number begins in its one form, or the answers would stand in another chat.
     const isNew = written && !this.contactIndex.get(written.uri);
-    const contact = isNew ? this.newContact(this._abStoredUri(written.uri), name, options) : written;
+    const form = isNew ? this._abStoredUri(written.uri) : '';
+    const owner = this.contactIndex.get(form);
+    if (owner?.uri === form && !isDeletedContact(owner)) return owner; // whom the phone book may call otherwise
+    const contact = isNew ? this.newContact(form, name, options) : written;
     return contact && Object.assign(contact, { organization: options.organization || '', tags: ['synthetic'] });
   },
 

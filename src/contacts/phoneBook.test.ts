@@ -57,6 +57,10 @@ test('whose number stands in the phone book as it is dialled at home has one cha
   nuvra.selectContact(nuvra.newSyntheticContact(uri, name)); // as a tap in the list does
   await say({ nuvra }, nuvra.state.selectedContact!.uri, 'Hello');
   await expect.poll(() => nuvra.state.allContacts).toMatchObject([{ name: 'Dad', uri: '+31612345678' }]);
+  await nuvra.saveContactByUser({ uri: '+31612345678', displayName: 'Papa' }, nuvra.lookupContact('+31612345678'));
+  nuvra.toggleFavorite({ ...nuvra.newSyntheticContact(uri, name)! }); // in a chat that begins so once more
+  await expect.poll(() => nuvra.lookupContact(uri)?.tags).toEqual(['messages', 'favorite']);
+  expect(nuvra.state.allContacts).toMatchObject([{ name: 'Papa' }]);
 });
 
 test('whoever writes first has their face from the phone book at once', async () => {
