@@ -129,7 +129,8 @@ async function nationalNumbers(root: Nuvra, account: string): Promise<AddressMov
     [account],
   );
   const numbers = rowsOf(peers).map(({ uri }) => String(uri));
-  return numbers.filter(root._abRules.isPhoneNumber).map((address) => [address, root._abStoredUri(address)]);
+  const moves = numbers.map((address): AddressMove => [address, root._abStoredUri(address)]);
+  return moves.filter(([, stored]) => stored.startsWith('+')); // without a country only the domain would go, and receipts need it
 }
 
 const movedTo = (root: Nuvra, address: string, row: Row, { uri }: Completed): string => {

@@ -47,6 +47,17 @@ test('each message gets the receipts that it should, and its row remembers them'
   }
 });
 
+test('whose account is a number hears that they were read, also after a restart of the reader', async () => {
+  const { hear, nuvra, receipts } = await openReceiver();
+  await nuvra.healContactStore();
+  const sender = '0612345678@alpha.test';
+  await hear('Lunch?', { id: 'm1', sender });
+  nuvra._abHealedAccounts.clear();
+  await nuvra.healContactStore();
+  await nuvra._tellWhatWasRead(sender);
+  expect(receipts).toEqual([`delivered m1 to ${sender}`, `displayed m1 to ${sender}`]);
+});
+
 test('who wants to send no read receipts still tells that messages came, and what failed', async () => {
   const { message, nuvra, receipts, values } = await openReceiver();
   await message('read', BOB, { direction: 'incoming', received: 1, ...DISPLAY });
