@@ -194,23 +194,29 @@ test('whoever deletes a chat everywhere deletes also what went to its number as 
   expect(Object.values(nuvra.outgoingJournalEntries).map(({ id }) => id)).toEqual([dad, '0612345678', office]);
 });
 
-test('a deleted chat does not come back, though the server names its number as it is dialled at home', async () => {
-  const town = await openTown();
-  const alice = await town.signIn('alice');
-  await alice.nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
-  await alice.nuvra.saveContactByUser({ uri: '0612345678', displayName: 'Dad' });
-  const dad = await stranger(town, '0612345678@alpha.test');
-  await dad.say('alice', 'Lunch?');
-  await expect.poll(() => texts(alice)).toHaveLength(1);
-  const selectedContact = alice.nuvra.lookupContact('+31612345678');
-  await alice.nuvra.deleteMessages('+31612345678', false, { selectedContact, incoming: true, outgoing: true });
-  await alice.reopen();
-  await alice.registered();
-  await dad.say('alice', 'Dinner?');
-  await expect.poll(() => texts(alice)).not.toEqual([]);
-  await expect.poll(() => alice.nuvra.state.journalSyncActive).toBe(false);
-  expect(await texts(alice)).toHaveLength(1);
-});
+test.each(['chat', 'person'])(
+  'a deleted %s does not come back, though the server names the number as it is dialled at home',
+  async (what) => {
+    const town = await openTown();
+    const alice = await town.signIn('alice');
+    const number = '+31612345678';
+    await alice.nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+    await alice.nuvra.saveContactByUser({ uri: '0612345678', displayName: 'Dad' });
+    const dad = await stranger(town, '0612345678@alpha.test');
+    await dad.say('alice', 'Lunch?');
+    await expect.poll(() => texts(alice)).toHaveLength(1);
+    const selectedContact = alice.nuvra.lookupContact(number);
+    if (what === 'chat')
+      await alice.nuvra.deleteMessages(number, false, { selectedContact, incoming: true, outgoing: true });
+    else for (const remove of ['softDeleteContacts', 'hardDeleteContacts'] as const) await alice.nuvra[remove]([number]);
+    await alice.reopen();
+    await alice.registered();
+    await dad.say('alice', 'Dinner?');
+    await expect.poll(() => texts(alice)).not.toEqual([]);
+    await expect.poll(() => alice.nuvra.state.journalSyncActive).toBe(false);
+    expect(await texts(alice)).toHaveLength(1);
+  },
+);
 
 test('"this day" ends at midnight where the user is, and at this conversation', async () => {
   const { message, nuvra } = await offlineAccount();

@@ -55,6 +55,8 @@ export const journalNotices = operations({
   _removedUntil(removals: RemovalTimes, address: string): number {
     if (removals.size === 0) return 0;
     const forms = [address, ...this._phoneNumberVariants(address)];
+    // It may come as it is dialled at home, where no contact has it.
+    if (!forms.some((form) => this.contactIndex.get(form))) forms.push(this._abStoredUri(address));
     return Math.max(...forms.map((form) => removals.get(form.toLowerCase()) ?? 0));
   },
 
