@@ -208,7 +208,8 @@ test.each(['chat', 'person'])(
     const selectedContact = alice.nuvra.lookupContact(number);
     if (what === 'chat')
       await alice.nuvra.deleteMessages(number, false, { selectedContact, incoming: true, outgoing: true });
-    else for (const remove of ['softDeleteContacts', 'hardDeleteContacts'] as const) await alice.nuvra[remove]([number]);
+    else
+      for (const remove of ['softDeleteContacts', 'hardDeleteContacts'] as const) await alice.nuvra[remove]([number]);
     await alice.reopen();
     await alice.registered();
     await dad.say('alice', 'Dinner?');
