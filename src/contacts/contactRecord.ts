@@ -9,7 +9,6 @@ import { contactAddress, nameFromAddress } from './contactAddress';
 import { storedFields } from './contactRow';
 import { without } from './contactTags';
 import { isSameAddress } from './conversationRows';
-import { isDeletedContact } from './deletionMarks';
 import { noteStored } from './recordVersions';
 
 export interface NewContactOptions {
@@ -98,13 +97,7 @@ export const contactRecords = operations({
 
   /** For an address that was searched and that nobody is stored under. */
   newSyntheticContact(address: string, name: string | null = null, options: NewContactOptions = {}): Contact | null {
-    const written = this.newContact(address, name, options);
-    // A new number begins in its one form, or the answers would stand in another chat.
-    const isNew = written && !this.contactIndex.get(written.uri);
-    const form = isNew ? this._abStoredUri(written.uri) : '';
-    const owner = this.contactIndex.get(form);
-    if (owner?.uri === form && !isDeletedContact(owner)) return owner; // whom the phone book may call otherwise
-    const contact = isNew ? this.newContact(form, name, options) : written;
+    const contact = this.newContact(address, name, options);
     return contact && Object.assign(contact, { organization: options.organization || '', tags: ['synthetic'] });
   },
 

@@ -58,8 +58,7 @@ export const loadingContacts = operations({
     if (!this._abPhonebookRead) return;
     const addresses = [contact.uri, ...this._phoneNumberVariants(contact.uri)];
     const entries = addresses.flatMap((address) => phoneBook.get(address) ?? []);
-    const name = entries[0]?.name ?? this._abNameForContact(contact.uri); // a card may have the number as it is dialled at home
-    if (name && mayBeNamed(this, contact)) contact.name = name;
+    if (entries[0] && mayBeNamed(this, contact)) contact.name = entries[0].name;
     const pictured = entries.find(({ photo }) => photo && this._abPhotoUsable(photo));
     contact.photo = pictured?.photo || contact.photo || this._abPhotoForContact(contact.uri, nameByUser(this, contact));
     const { avatarEmails } = this.state;

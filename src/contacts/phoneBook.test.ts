@@ -3,7 +3,6 @@ import { say } from '../../test/kit';
 import { OWN, offlineAccount } from '../../test/offlineAccount';
 import type { PhoneBookCard } from '../platform/phoneBook';
 import { isPictureUsable, storablePicture } from './pictureLocations';
-import type { PhoneBookEntry } from './state';
 
 const card = (fields: Partial<PhoneBookCard>): PhoneBookCard => ({
   recordID: '1',
@@ -43,24 +42,6 @@ test('whoever is found in the phone book keeps that name once they are written t
   await expect
     .poll(() => nuvra.lookupContact('ann@home.test'))
     .toMatchObject({ name: 'Ann Lee', lastMessage: 'Hello' });
-});
-
-test('whose number stands in the phone book as it is dialled at home has one chat, and that name', async () => {
-  const dad = card({ givenName: 'Dad', phoneNumbers: numbers('06 1234 5678') });
-  const { nuvra } = await offlineAccount({ phoneBook: [dad] });
-  await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
-  await nuvra.loadNuvraContacts('test');
-  const log = vi.spyOn(console, 'log');
-  await nuvra.loadPhoneAddressBook();
-  expect(log.mock.calls.join()).not.toContain('12345678'); // support may get the log, and nobody's whole phone book
-  const [{ name, uri }] = nuvra.state.contacts as [PhoneBookEntry];
-  nuvra.selectContact(nuvra.newSyntheticContact(uri, name)); // as a tap in the list does
-  await say({ nuvra }, nuvra.state.selectedContact!.uri, 'Hello');
-  await expect.poll(() => nuvra.state.allContacts).toMatchObject([{ name: 'Dad', uri: '+31612345678' }]);
-  await nuvra.saveContactByUser({ uri: '+31612345678', displayName: 'Papa' }, nuvra.lookupContact('+31612345678'));
-  nuvra.toggleFavorite({ ...nuvra.newSyntheticContact(uri, name)! }); // in a chat that begins so once more
-  await expect.poll(() => nuvra.lookupContact(uri)?.tags).toEqual(['messages', 'favorite']);
-  expect(nuvra.state.allContacts).toMatchObject([{ name: 'Papa' }]);
 });
 
 test('whoever writes first has their face from the phone book at once', async () => {

@@ -1,6 +1,5 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
-import { create } from '../foundation/uriRules';
 import { phone } from '../platform/phone';
 import { readCards } from './phoneBookCards';
 import type { PhoneBookEntry } from './state';
@@ -34,9 +33,7 @@ export const phoneBook = operations({
 
   /** Rejects when the phone book can't be read. */
   async getABContacts(): Promise<void> {
-    const { canonicalPstn } = create({ pstnRules: this.getEffectivePstnRules() }); // the account's tell the log of each number
-    const formsOf = (number: string): string[] => [canonicalPstn(number), ...this._phoneNumberVariants(number)];
-    const lists = readCards(await phone.phoneBook.all(), formsOf);
+    const lists = readCards(await phone.phoneBook.all(), this._phoneNumberVariants);
     timestampedLog('[ab] entries of the phone book:', lists.contacts.length);
     this._abPhonebookRead = true;
     this.app.nuvra.setState({ ...lists, addresBookLoaded: true }); // every account's

@@ -58,9 +58,9 @@ export class ContactsListBox extends Component<ContactsListBoxProps, { dialog: O
   /** An entry of the phone book becomes a contact when it is wanted, with its face, and its address as the list shows it. */
   private contactOf(listed: Listed): Contact | null {
     if (listed.type !== 'contact') return listed as Contact;
-    const { name, photo, uri } = listed;
+    const { name, photo = null, uri } = listed;
     const contact = this.props.newContactFunc(uri, name);
-    return contact && { ...contact, photo: photo ?? contact.photo, uri: isPicking(this.props) ? uri : contact.uri };
+    return contact && { ...contact, photo, uri: isPicking(this.props) ? uri : contact.uri };
   }
 
   async showDeletedContactOptions(contact: Contact): Promise<void> {
