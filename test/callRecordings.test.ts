@@ -207,21 +207,6 @@ test('whoever stops the recording is not recorded again after a look at the pict
   expect(await recordingsOf(bob)).toHaveLength(1);
 });
 
-test('a recording that its user has begun goes on when their lost call is placed again', async () => {
-  const town = await openTown();
-  const [bob, alice] = [await town.signIn('bob'), await town.signIn('alice')];
-  await bob.nuvra.setAccountSetting(CONSENT, true);
-  dial(bob, alice.address);
-  for (const isAgain of [false, true]) {
-    await answer(alice);
-    await talk(alice, bob);
-    if (!isAgain) button('Record call')!.click();
-    await bob.shows('Recording');
-    bob.nuvra.hangupCall(bob.nuvra.state.currentCall!.id, isAgain ? 'user_hangup_call' : 'outgoing_connection_failed');
-  }
-  await expect.poll(() => recordingsOf(bob)).toHaveLength(2);
-});
-
 async function recordRoom(): Promise<Handset> {
   const alice = await (await openTown()).signIn('alice');
   await alice.nuvra.setAccountSetting('disclaimers.conferenceRecording', true);

@@ -66,9 +66,6 @@ export class RecordingDesk {
   stop(): void {
     void this.recording?.stop();
     this.recording = null;
-    const { callUUID, recordingAnswers, state } = this.facts ?? {};
-    // Only with a lost call that is placed again does a recording go on by itself.
-    if (state !== 'terminated' && recordingAnswers?.get(callUUID!) === 'agreed') recordingAnswers.delete(callUUID!);
     this.show({ phase: 'idle', ...(this.view.question === 'manual' && { question: null }) });
   }
 
@@ -76,12 +73,14 @@ export class RecordingDesk {
     if (this.view.phase === 'recording') {
       timestampedLog('[call] user tapped record pill — stop');
       this.stop();
-      this.remember('declined');
     } else if (callRecordingDisclaimer.readAcknowledged()) this.byHand();
     else {
       timestampedLog('[call] manual record requested but disclosure not acknowledged —', 'showing disclosure modal');
-      this.show({ question: 'manual' });
+      return this.show({ question: 'manual' });
     }
+    // Whoever stops it is not recorded again after a look at the picture, or when a lost call goes on.
+    const { callUUID, recordingAnswers } = this.facts ?? {};
+    if (callUUID) recordingAnswers?.set(callUUID, this.view.phase === 'idle' ? 'declined' : 'agreed');
   };
 
   readonly agree = (): void => {
@@ -101,9 +100,8 @@ export class RecordingDesk {
 
   private begin(facts: RecordingFacts): void {
     const { callUUID, recordingAnswers, state } = facts;
-    if (this.view.phase !== 'idle' || state === 'terminated' || !callUUID) return;
-    const answer = recordingAnswers.get(callUUID) ?? (this.isWanted ? 'agreed' : 'declined');
-    if (answer === 'declined') return;
+    if (!this.isWanted || this.view.phase !== 'idle' || state === 'terminated' || !callUUID) return;
+    if (recordingAnswers.get(callUUID) === 'declined') return;
     if (callRecordingDisclaimer.readAcknowledged()) return this.armOrStart();
     timestampedLog(
       '[call] auto-record requested but disclosure not acknowledged —',
@@ -128,7 +126,6 @@ export class RecordingDesk {
   private byHand(): void {
     const state = this.facts?.state ?? null;
     const isArmed = this.view.phase === 'armed';
-    this.remember(isArmed ? 'declined' : 'agreed');
     if (talking.has(state)) {
       timestampedLog(`[call] user tapped record pill — start (call state=${state})`);
       return void this.start();
@@ -151,15 +148,11 @@ export class RecordingDesk {
     if (!isRunning && this.recording === mine) this.stop();
   }
 
-  /** It counts for the call, whichever screen that has next, and when it is lost and placed again. */
-  private remember(given: 'agreed' | 'declined'): void {
-    const { callUUID, recordingAnswers } = this.facts ?? {};
-    if (callUUID) recordingAnswers?.set(callUUID, given);
-  }
-
+  /** It counts for the call, whichever screen that has next. */
   private answer(given: 'agreed' | 'declined'): RecordingView['question'] {
     const { question } = this.view;
-    if (question === 'autostart') this.remember(given);
+    const { callUUID, recordingAnswers } = this.facts ?? {};
+    if (callUUID && question === 'autostart') recordingAnswers?.set(callUUID, given);
     this.show({ question: null });
     return question;
   }
