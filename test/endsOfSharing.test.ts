@@ -290,6 +290,20 @@ test('who deletes the bubble on another device, or the contact, is no longer see
   await reaches(stopsHeard).toBe(2);
 });
 
+test('nothing tells of a share any more once its chat was cleared, also after the next start', async () => {
+  const { alice, bob } = await twoFriends();
+  await share(bob);
+  await reaches(() => placesIn(alice)).toHaveLength(1);
+  bob.nuvra._locationEngine.stopLocationSharing(alice.address);
+  await reaches(() => notesIn(alice)).toHaveLength(2);
+  await alice.nuvra.deleteMessages(bob.address, false, ALL);
+  await alice.reopen();
+  await alice.registered();
+  await reaches(() => alice.nuvra.state.journalSyncActive).toBe(false);
+  await openChat(alice, bob);
+  expect(alice.nuvra.state.contactMessages).toEqual([]);
+});
+
 test('a share ends when its conversation is removed on another device, unless it began later', async () => {
   const { alice, bob } = await twoFriends();
   await share(alice);

@@ -114,7 +114,9 @@ async function takeStop(root: Nuvra, { envelope, message, peer, session }: Incom
   };
   const line = lines[reason ?? ''] ?? `📍 ${name} stopped sharing live location ${at}`;
   const note = { id: `${session}:ended`, relatedMsgId: session, date: message.timestamp };
-  if (line) await root.saveSystemMessage(peer, line, 'incoming', note);
+  // The journal brings the end once more, under an id that no row has had.
+  const isDeleted = await root._removedAmong(root.state.accountId, 'deleted', [note.id]);
+  if (line && !isDeleted(note.id, peer)) await root.saveSystemMessage(peer, line, 'incoming', note);
   return true;
 }
 
