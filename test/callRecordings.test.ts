@@ -78,6 +78,21 @@ test('whoever clears their notes on all devices leaves the recordings of calls t
   expect(rowsOf(await tablet.nuvra.ExecuteQuery(`select 1 from messages where msg_id = 'note'`))).toEqual([]);
 });
 
+test('a recording that goes from another device with its chat does not come back among the notes there', async () => {
+  const town = await openTown();
+  const [bob, tablet] = [await town.signIn('bob'), await town.signIn('bob', { phone: 'tablet' })];
+  const filePath = `${bob.platform.files.documents}/nuvra-call-recording-1.ogg`;
+  await bob.platform.files.writeText(filePath, 'OggS');
+  const about = { remoteUri: 'alice@alpha.test', remoteDisplayName: null, durationSec: 1, peaks: null };
+  await bob.nuvra.saveCallRecording({ ...about, filePath });
+  await expect.poll(() => recordingsOf(tablet)).toEqual([['alice@alpha.test', 'incoming', 1, null]]);
+  await tablet.nuvra.deleteMessages('alice@alpha.test', false, { incoming: true, outgoing: true });
+  await tablet.reopen();
+  await tablet.registered();
+  await expect.poll(() => tablet.nuvra.state.journalSyncActive).toBe(false);
+  expect(await recordingsOf(tablet)).toEqual([]);
+});
+
 test('a recording for which the disk has no room elsewhere is kept where it is', async () => {
   const town = await openTown();
   const bob = await town.signIn('bob');

@@ -21,7 +21,6 @@ import { timestampedLog } from '../foundation/log';
 import { parseMetadataRecord } from '../messaging/metadataRecords';
 import type { JournalEntry } from '../nuvrartc/types';
 import { journalRemovals } from './journalOperations';
-import type { Replay } from './journalReplay';
 import type { RemovalTimes } from './removalNotes';
 
 /** Entries that become no message here: news of the moment, or for others in the house. */
@@ -61,8 +60,8 @@ export const journalNotices = operations({
   },
 
   /** Tells a recording of a call, which travels between the user's own devices, to whom it belongs. */
-  async _placeRecording({ stored }: Replay, { content, contentType, id, sender }: JournalEntry): Promise<void> {
-    if (contentType !== METADATA || stored.has(id) || !this._isOwnAddress(sender.uri)) return;
+  async _placeRecording({ content, contentType, sender }: JournalEntry): Promise<void> {
+    if (contentType !== METADATA || !this._isOwnAddress(sender.uri)) return;
     const record = parseMetadataRecord(content);
     if (record?.action === 'call_recording') await this.placeCallRecording(record);
   },

@@ -69,7 +69,7 @@ export const journalReplay = operations({
     this._noteReads(replay, entries); // of a page that was left from an earlier run
     await this._lookUpStored(replay, entries);
     // Notes on recordings come first: they say where the recordings belong.
-    for (const entry of entries) await this._placeRecording(replay, entry);
+    for (const entry of entries) await this._placeRecording(entry);
     this._endJournalMeetings(entries);
     const kept = entries.filter((entry) => this._isKept(entry));
     const complete = await this._readJournalMessages(replay, kept);
