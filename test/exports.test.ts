@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ExportServer } from '../src/export/exportServer';
 import { rowsOf } from '../src/foundation/database';
 import { addressOf, befriend, type Handset, openTown, say, written } from './kit';
-import { edit, settled } from './kit/addressBook';
+import { edit, settled, tagsOf } from './kit/addressBook';
 import { stranger } from './kit/byWire';
 
 /** Of the run that was opened last: each has modules of its own. */
@@ -221,6 +221,30 @@ test('who has written to a new phone before the backup comes is known, named or 
   expect(await fresh.nuvra.importContactsFromBackup(copy)).toMatchObject({ ok: true });
   expect(refusals()).toEqual([null, 'not a contact', 'blocked']);
   expect(fresh.nuvra.lookupContact(carol.address)).toMatchObject({ name: 'Aunt', tags: ['messages', 'favorite'] });
+});
+
+test('a backup takes back nothing that its user has decided since, here or on a new phone', async () => {
+  const town = await openTown({ addressBook: true });
+  const alice = await town.signIn('alice', { phone: 'old' });
+  await settled(alice);
+  const [carol, neighbour] = [addressOf('carol'), addressOf('bob')];
+  await edit(alice, carol, { displayName: 'Plumber', tags: ['favorite', 'caregiver'] });
+  await alice.nuvra.saveNuvraContact(neighbour, null, 'saveIncomingMessage');
+  await edit(alice, neighbour, { tags: ['blocked'] });
+  await settled(alice);
+  const { path } = await alice.nuvra.backupContacts();
+  await edit(alice, carol, { displayName: '', tags: [] });
+  await edit(alice, neighbour, { tags: [] });
+  await settled(alice);
+
+  const fresh = await town.signIn('alice', { isNew: true });
+  await settled(fresh);
+  const copy = `${fresh.platform.files.documents}/backup.json`;
+  await fresh.platform.files.writeText(copy, await alice.platform.files.readText(path!));
+  for (const [phone, backup] of [[alice, path!] as const, [fresh, copy] as const]) {
+    expect(await phone.nuvra.importContactsFromBackup(backup)).toEqual({ ok: true, added: 0, missing: 0 });
+    expect([carol, neighbour].map((address) => tagsOf(phone, address))).toEqual([[], []]);
+  }
 });
 
 test('without a line, whom the server can not take is missing, and can be restored again', async () => {

@@ -18,6 +18,8 @@ export interface ContactBackup extends MessageBackup {
 }
 
 export interface BackedUpContact {
+  contact_id?: string;
+  remote_id?: string;
   uri?: string;
   uris?: string[];
   name?: string;

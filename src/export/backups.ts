@@ -354,14 +354,16 @@ const texts = (list: unknown): string[] =>
 
 /**
  * Whoever wrote to a new phone is there before the backup, as a stranger or by the name they give themselves. The user had
- * named, known or blocked them.
+ * named, known or blocked them. Of the very contact that was backed up, the user may have thought otherwise since.
  */
-function findUnrecognised(root: Nuvra, { local_properties, tags, uri = '' }: BackedUpContact): Contact | undefined {
+function findUnrecognised(root: Nuvra, entry: BackedUpContact): Contact | undefined {
+  const { contact_id, local_properties, remote_id, tags, uri = '' } = entry;
   const { isStranger, named } = saidIn(local_properties);
   const isTold = !isStranger || texts(tags).includes('blocked');
   return root._holdersOf(uri).find((card) => {
     const { isStranger: isStrangerHere, named: isNamedHere } = card.localProperties ?? {};
-    const isLeft = isNamedHere || isDeletedContact(card) || hasTag(card, 'blocked');
+    const isSame = card.id === contact_id || (card.remote_id && card.remote_id === remote_id);
+    const isLeft = isSame || isNamedHere || isDeletedContact(card) || hasTag(card, 'blocked');
     return !isLeft && !isSameAddress(card.uri, root.state.accountId) && (named || (isStrangerHere && isTold));
   });
 }
