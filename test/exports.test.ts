@@ -201,10 +201,14 @@ test('who has written to a new phone before the backup comes is known, named or 
   const town = await openTown();
   const [alice, carol] = [await town.signIn('alice', { phone: 'old' }), await town.signIn('carol')];
   const [mallory, spammer] = [await stranger(town, 'mallory@beta.test'), await stranger(town, 'spam@beta.test')];
-  const writers = [carol.address, mallory.account, spammer.account];
+  const dad = await stranger(town, '0612345678@alpha.test');
+  const writers = [carol.address, mallory.account, spammer.account, dad.account];
+  const dialsFromHome = ({ nuvra }: Handset): unknown => nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+  await dialsFromHome(alice);
+  await edit(alice, '0612345678', { displayName: 'Dad' });
   await edit(alice, carol.address, { displayName: 'Aunt', tags: ['favorite'] }); // who gets no answer
   await say(carol, alice.address, 'Hello');
-  for (const one of [mallory, spammer]) await one.say('alice', 'Hi');
+  for (const one of [mallory, spammer, dad]) await one.say('alice', 'Hi');
   await expect.poll(() => writers.every((address) => alice.nuvra.lookupContact(address))).toBe(true);
   alice.nuvra.toggleBlocked(alice.nuvra.lookupContact(spammer.account)!);
   await expect.poll(() => alice.nuvra._refusalOf(spammer.account)).toBe('blocked');
@@ -212,14 +216,15 @@ test('who has written to a new phone before the backup comes is known, named or 
   const { path } = await alice.nuvra.backupContacts();
 
   const fresh = await town.signIn('alice', { isNew: true });
+  await dialsFromHome(fresh);
   await fresh.nuvra.toggleRejectNonContacts();
   const refusals = (): unknown[] => writers.map((address) => fresh.nuvra._refusalOf(address));
   await expect.poll(() => writers.every((address) => fresh.nuvra.lookupContact(address))).toBe(true);
-  expect(refusals()).toEqual(Array(3).fill('not a contact'));
+  expect(refusals()).toEqual(Array(4).fill('not a contact'));
   const copy = `${fresh.platform.files.documents}/backup.json`;
   await fresh.platform.files.writeText(copy, await alice.platform.files.readText(path!));
   expect(await fresh.nuvra.importContactsFromBackup(copy)).toMatchObject({ ok: true });
-  expect(refusals()).toEqual([null, 'not a contact', 'blocked']);
+  expect(refusals()).toEqual([null, 'not a contact', 'blocked', null]);
   expect(fresh.nuvra.lookupContact(carol.address)).toMatchObject({ name: 'Aunt', tags: ['messages', 'favorite'] });
 });
 

@@ -194,6 +194,8 @@ export const backups = operations({
     const added: Contact[] = [];
     try {
       const { contacts } = await readContacts(path);
+      // Whoever has called or written from a number as it is dialled at home would be there twice.
+      if (!this.state.addressBookServer) await this._completeAddresses();
       const wanted = contacts.filter((entry): entry is Restorable => !!entry.uri && !this._contactExistsLocally(entry));
       for (const entry of wanted) {
         // An earlier one may have had its address.
