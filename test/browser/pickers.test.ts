@@ -56,8 +56,11 @@ test('a film that was stopped at once is not handed on, and the camera stays ope
     pickers.camera({ mediaType: 'video' }).then(({ assets }) => assets?.length),
   );
   const press = (name: string): Promise<void> => alice.page.getByRole('button', { name, exact: true }).click();
-  await press('Film');
-  await press('Stop filming');
+  // Both taps in one moment: on a busy computer, a picture would come between two of the browser's own.
+  await alice.page.getByRole('button', { name: 'Film', exact: true }).evaluate((button: HTMLElement) => {
+    button.click();
+    button.click();
+  });
   await press('Film');
   await alice.page.waitForTimeout(1000);
   await press('Stop filming');
