@@ -39,6 +39,8 @@ export const addressBookOfAccount = () => ({
   _abFetchedAccount: null as string | null,
   /** Every address in the server's book at the last run. */
   _abServerUriSet: new Set<string>() as ReadonlySet<string>,
+  /** What the user has said of whom, by main number: empty unless some numbers stand there as they are dialled at home. */
+  _abDescribedNumbers: new Map<string, readonly string[]>() as ReadonlyMap<string, readonly string[]>,
   /** All who come before the first book wait together. */
   _peopleAwaited: null as Promise<boolean> | null,
   _abIndex: null as { rules: unknown[]; index: BookIndex } | null,

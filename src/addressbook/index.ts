@@ -4,6 +4,7 @@ import { bookSnapshots } from './snapshots';
 import { changeNotices } from './notifying';
 import { contactPayload } from './contactPayload';
 import { deletedGroup } from './deletedGroup';
+import { describedNumbers } from './describedNumbers';
 import { memberNotes } from './memberNotes';
 import { reconcileRuns } from './reconcileRun';
 import { replication } from './replication';
@@ -18,6 +19,7 @@ export const addressBookOperations = [
   changeNotices,
   contactPayload,
   deletedGroup,
+  describedNumbers,
   memberNotes,
   reconcileRuns,
   replication,

@@ -17,6 +17,7 @@ import {
   reviveTombstones,
 } from './contactReconcile';
 import { logContactsTable } from './contactsTable';
+import { describeNumbers } from './describedNumbers';
 import { foldDuplicates } from './duplicateFold';
 import { foldGroups, logGroups, mirrorGroups, stampKinds, workingGroups } from './groupHygiene';
 import {
@@ -72,6 +73,7 @@ async function acceptSnapshot(pass: Pass): Promise<boolean> {
     );
     return false;
   }
+  await describeNumbers(pass);
   // What an earlier run has left on the phone says nothing about the server.
   if (isFetched) root._abServerFetched = true;
   return true;

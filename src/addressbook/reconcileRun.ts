@@ -29,7 +29,7 @@ export const reconcileRuns = operations({
   _abAddressIndex(): BookIndex {
     const { accountSetting, defaultConferenceDomain, defaultDomain, pstnRules } = this.state;
     // Under other rules, the same addresses are written otherwise.
-    const rules = [accountSetting, defaultConferenceDomain, defaultDomain, pstnRules];
+    const rules = [accountSetting, defaultConferenceDomain, defaultDomain, pstnRules, this._abDescribedNumbers];
     const known = this._abIndex;
     const isSame = known !== null && rules.every((rule, place) => rule === known.rules[place]);
     if (!isSame) this._abIndex = { rules, index: new BookIndex(this._abRules) };

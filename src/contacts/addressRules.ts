@@ -21,6 +21,7 @@ export const addressRules = operations({
       get pstnRules() {
         return pstnRules();
       },
+      areApart: this._abAreApart,
       onPstnCanon: this._abLogPstnCanon,
     });
     return this._madeAddressRules;

@@ -26,6 +26,8 @@ export interface UriRulesOptions {
   readonly defaultDomain?: string | null;
   readonly defaultConferenceDomain?: string | null;
   readonly pstnRules?: PstnRules | null;
+  /** Whether one person has the number as it was written, and another one its canonical form: then it stays as it is. */
+  readonly areApart?: (written: string, canonical: string) => boolean;
   /** Hears of every number that was written in another form than its canonical one. */
   readonly onPstnCanon?: (written: string, canonical: string) => void;
 }
@@ -69,6 +71,9 @@ export function localContactUris(contact: { uri: string; uris?: readonly string[
   return distinct([contact.uri, ...(contact.uris ?? [])].map(lower));
 }
 
+/** Without its domain, and without what people write between the digits. */
+export const numberAsWritten = (address: string): string => userPart(address).replace(/[\s()_.-]/g, '');
+
 export function generateServerId(): string {
   return `id${Date.now()}${Math.floor(Math.random() * 1e12)}`;
 }
@@ -93,12 +98,12 @@ export function create(options: UriRulesOptions): UriRules {
   function canonicalPstn(address: string): string {
     const plain = lower(address);
     if (!plain || !isNumber(plain)) return plain;
-    const written = userPart(plain).replace(/[\s()_.-]/g, '');
+    const written = numberAsWritten(plain);
     try {
       const rules = options.pstnRules;
       const dialled = applyLeadingZeroRule(stripTrunkZeroAfterCountryCode(written, rules), rules);
       const canonical = pstnWireUriToE164(dialled, rules);
-      if (!/^\+\d{8,}$/.test(canonical)) return written;
+      if (!/^\+\d{8,}$/.test(canonical) || options.areApart?.(written, canonical)) return written;
       if (canonical !== written) options.onPstnCanon?.(written, canonical);
       return canonical;
     } catch {
