@@ -3,11 +3,20 @@ import { capitalizeGroup, groupKey, isPurgeGroup } from '../foundation/uriRules'
 import type { ServerContact, ServerGroup, ServerUri } from '../nuvrartc/types';
 import { attributeText, canonicalServerContact } from './contactIdentity';
 import { areOne, groupedByPerson, haveSameMain, type Listed } from './duplicates';
+import { deletedPeople } from './groupTags';
 import { writeGroup } from './groupReplication';
 import type { Pass } from './Pass';
 
 const DELETED_ID = '_deleted';
 const MESSAGES_ID = '_messages';
+
+/** As they are when the user has switched them on. */
+const RIGHTS = [
+  ['bypassdnd', true],
+  ['muted', true],
+  ['read_receipts', false],
+  ['caregiver', true],
+] as const;
 
 /** Several contacts on the server may be one person: one of them takes over what the others have. */
 export async function foldDuplicates(pass: Pass): Promise<void> {
@@ -113,7 +122,9 @@ function mergedContact(
   const name = latest?.name ?? (keeper.name || canonical.name);
   if (latest) notes.push(`name "${keeper.name}" → "${name}" ${latest.id}`);
   const attributes: Record<string, unknown> = { ...canonical.attributes, ...(typed.length > 0 && { named: true }) };
-  if (isStranger(keeper) && !losers.every(isStranger)) {
+  const deleted = deletedPeople(pass.book.groups);
+  const present = losers.filter(({ id }) => !deleted.has(id)); // the others get their rights back when the user restores them
+  if (isStranger(keeper) && !present.every(isStranger)) {
     delete attributes['stranger'];
     notes.push('known');
   }
@@ -122,6 +133,12 @@ function mergedContact(
     if (!giver || giver === keeper) continue;
     attributes[field] = attributeText(giver, field);
     notes.push(`+${field} ${giver.id}`);
+  }
+  for (const [right, isOn] of RIGHTS) {
+    const giver = present.find((one) => one.attributes[right] === isOn);
+    if (!giver || attributes[right] === isOn) continue;
+    attributes[right] = isOn;
+    notes.push(`+${right} ${giver.id}`);
   }
   return { ...canonical, name, uris: [...uris.values()], attributes };
 }
