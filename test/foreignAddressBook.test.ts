@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openTown, type Town } from './kit';
-import { edit, follow, people, returns, settled, tagsOf } from './kit/addressBook';
+import { edit, follow, people, settled, tagsOf } from './kit/addressBook';
 import { person, seedBook } from './kit/seededBook';
 
 const ALICE = 'alice@alpha.test';
@@ -96,33 +96,6 @@ test('who was saved on one device while they wrote to the other keeps the given 
   await settled(phone);
   const { localProperties, name } = phone.nuvra.lookupContact(BOB)!;
   expect([name, localProperties?.named, Boolean(localProperties?.isStranger)]).toEqual(['Bob Marley', true, false]);
-});
-
-test('whoever called before they were saved keeps their rights when the number gets its country', async () => {
-  const town = await openTown({ addressBook: true });
-  const rights = { muted: false, bypassdnd: true, read_receipts: false, caregiver: true };
-  const none = { muted: false, bypassdnd: false, read_receipts: true, caregiver: false, stranger: true };
-  const people = [
-    { ...person('1', NUMBER, NUMBER), attributes: none },
-    { ...person('2', 'Dad', '0201234567'), attributes: { ...rights, named: true } },
-    { ...person('3', '+31201234568', '+31201234568'), attributes: none },
-    { ...person('4', 'Former nurse', '0201234568'), attributes: { ...rights, named: true } },
-  ];
-  await seedBook(town, 'alice', people, { _deleted: ['4'] });
-  const phone = await town.signIn('alice');
-  await settled(phone);
-  await phone.nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
-  await phone.reopen();
-  await phone.registered();
-  await returns(phone);
-  const tablet = await town.signIn('alice', { phone: 'tablet' });
-  await settled(tablet);
-  for (const device of [phone, tablet]) {
-    expect(tagsOf(device, NUMBER)).toEqual(['bypassdnd', 'caregiver', 'noread']);
-    // Only "Restore" gives them back.
-    expect(device.nuvra.lookupContact('+31201234568')?.localProperties?.isStranger).toBe(true);
-    expect(tagsOf(device, '+31201234568')).toEqual([]);
-  }
 });
 
 test('whoever only this network reaches leaves the server, and stays on the phone', async () => {

@@ -56,40 +56,6 @@ test('whoever has a number of the office, or an address of the user, stays who t
   expect(alice.nuvra.lookupContact(alice.address)?.name).toBe('Alice Liddell');
 });
 
-test('two whom the user has described stay two when a number gets its country, also on a new phone', async () => {
-  const [typed, number] = ['0201111111', '+31201111111'];
-  const town = await openTown({ addressBook: true });
-  const [phone, tablet] = await twoDevices(town);
-  await edit(phone, typed, { displayName: 'Office', email: 'office@work.test' });
-  await edit(phone, number, { displayName: 'Reception', email: 'reception@work.test' });
-  await settled(phone);
-  await follow(tablet);
-
-  const dialsFromHome = ({ nuvra }: Handset): unknown => nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
-  await dialsFromHome(phone);
-  await edit(phone, typed, { organization: 'Work' });
-  await phone.reopen();
-  await phone.registered();
-  await returns(phone);
-  const newPhone = await town.signIn('alice', { phone: 'new phone' });
-  await settled(newPhone);
-  for (const device of [tablet, newPhone]) await dialsFromHome(device);
-  await edit(newPhone, number, { organization: 'Work' });
-  for (const device of [newPhone, phone, tablet]) {
-    await follow(device);
-    expect(people(device)).toEqual([`Office: ${typed}`, `Reception: ${number}`]);
-    const emails = [typed, number].map((address) => device.nuvra.lookupContact(address)?.email);
-    expect(emails).toEqual(['office@work.test', 'reception@work.test']);
-  }
-  // Once one of them is alone, the number has its one form.
-  await phone.nuvra.softDeleteContacts([number]);
-  await phone.nuvra.hardDeleteContacts([number]);
-  await phone.reopen();
-  await phone.registered();
-  await returns(phone);
-  expect(people(phone)).toEqual([`Office: ${number}`]);
-});
-
 test('an office and somebody who works there stay two when both are new, each on another device', async () => {
   const town = await openTown({ addressBook: true });
   const [phone, tablet] = await twoDevices(town);

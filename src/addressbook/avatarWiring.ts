@@ -7,6 +7,7 @@ import { timestampedLog } from '../foundation/log';
 import type { AddressBook, PictureChange, ServerPicture } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 import { encodeAvatarBase64 } from './avatars/avatarCodec';
+import { AVATAR_CONTENT_TYPE } from './avatars/pictureNames';
 import type { AvatarChoice, AvatarConflictItem, AvatarContact } from './avatars/types';
 import { type AvatarIdentity, avatarStore, setContactResolver } from './avatarStore';
 
@@ -85,6 +86,15 @@ export const avatarWiring = operations({
     if (!contact.id) return;
     if (change.action === 'clear') await avatarStore.clearPicture(pictured);
     else if (change.jpegBase64) await avatarStore.setPicture(pictured, change.jpegBase64);
+  },
+
+  /** To who has become one with somebody, by their server ids: the server keeps a picture with its contact. */
+  async _avatarHandOn(from: string, to: string): Promise<void> {
+    await avatarStore.cachedEtags(); // which waits until the pictures are known
+    const photo = avatarStore.photoFor({ remote_id: from });
+    const data = photo && (await readPhoto(photo));
+    const { deviceId } = avatarStore;
+    if (data) await send(this, to, { data, contentType: AVATAR_CONTENT_TYPE, deviceId });
   },
 
   _avatarConflictConfirmed(choice: AvatarChoice): void {

@@ -1,12 +1,11 @@
 import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
-import type { Nuvra } from '../core/Nuvra';
 import { numberAsWritten, type UriRules } from '../foundation/uriRules';
 import type { ServerContact } from '../nuvrartc/types';
 import { attributeText } from './contactIdentity';
 import type { Pass } from './Pass';
 
-type Described = Pick<Contact, 'email' | 'localProperties' | 'name' | 'organization' | 'uri'>;
+type Described = Pick<Contact, 'email' | 'name' | 'organization' | 'uri'>;
 
 export const describedNumbers = operations({
   /**
@@ -19,17 +18,21 @@ export const describedNumbers = operations({
   },
 });
 
-/** What the user has said of whom. In each run anew, since other devices may have changed it. */
+/** What the user has said of those whom they have named. In each run anew, since other devices may have changed it. */
 export async function describeNumbers(pass: Pass): Promise<void> {
   const { book, cards, root, rules } = pass;
   const described = new Map<string, readonly string[]>();
-  const onlyHere = cards.filter(({ remote_id }) => !remote_id);
+  const onlyHere = cards.filter(({ localProperties, remote_id }) => !remote_id && localProperties?.named);
   for (const one of [...book.contacts, ...onlyHere]) {
     await pass.next();
-    const card = 'attributes' in one ? cardOf(rules, one) : one;
-    const number = rules.isPhoneNumber(card.uri) ? numberAsWritten(card.uri) : '';
-    const texts = number && !number.startsWith('00') ? textsOf(root, card) : [];
-    if (texts.some(Boolean)) described.set(number, texts);
+    const card = 'attributes' in one ? namedCard(rules, one) : one;
+    const number = card && rules.isPhoneNumber(card.uri) ? numberAsWritten(card.uri) : '';
+    if (!card || !number || number.startsWith('00')) continue;
+    const texts = [card.name, card.organization, card.email];
+    described.set(
+      number,
+      texts.map((text) => text.trim().toLowerCase()),
+    );
   }
   const isAny = [...described.keys()].some((number) => number.startsWith('0'));
   const found = isAny ? [...described] : [];
@@ -38,20 +41,11 @@ export async function describeNumbers(pass: Pass): Promise<void> {
     root._abDescribedNumbers = new Map(found);
 }
 
-function cardOf(rules: UriRules, contact: ServerContact): Described {
-  const { named, stranger } = contact.attributes;
-  return {
-    uri: rules.chosenDefaultUri(contact) ?? '',
-    name: contact.name,
-    organization: attributeText(contact, 'organization'),
-    email: attributeText(contact, 'email'),
-    localProperties: { named: named === true, isStranger: stranger === true },
-  };
-}
-
-/** A name only counts if the user has typed it. */
-function textsOf(root: Nuvra, { email, localProperties, name, organization, uri }: Described): string[] {
-  const { isStranger, named } = localProperties ?? {};
-  const isGiven = isStranger || root._abNameIsEcho(name, uri) || name === root._abNameForContact(uri);
-  return [named || !isGiven ? name : '', organization, email].map((text) => text.trim().toLowerCase());
+/** Null for who is called as the phone book or the network has it. Other makers' clients know nothing but names. */
+function namedCard(rules: UriRules, contact: ServerContact): Described | null {
+  const { attributes, name } = contact;
+  const uri = rules.chosenDefaultUri(contact) ?? '';
+  const isTyped = attributes['named'] === true || (!('muted' in attributes) && !rules.isUriEcho(name, uri));
+  const [organization, email] = ['organization', 'email'].map((field) => attributeText(contact, field));
+  return isTyped ? { uri, name, organization: organization!, email: email! } : null;
 }

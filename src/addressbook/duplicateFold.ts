@@ -1,7 +1,7 @@
 import { timestampedLog } from '../foundation/log';
 import { capitalizeGroup, groupKey, isPurgeGroup } from '../foundation/uriRules';
 import type { ServerContact, ServerGroup, ServerUri } from '../nuvrartc/types';
-import { attributeText, canonicalServerContact } from './contactIdentity';
+import { attributeText, canonicalServerContact, defaultEntry } from './contactIdentity';
 import { areOne, groupedByPerson, haveSameMain, type Listed } from './duplicates';
 import { deletedPeople } from './groupTags';
 import { writeGroup } from './groupReplication';
@@ -10,13 +10,7 @@ import type { Pass } from './Pass';
 const DELETED_ID = '_deleted';
 const MESSAGES_ID = '_messages';
 
-/** As they are when the user has switched them on. */
-const RIGHTS = [
-  ['bypassdnd', true],
-  ['muted', true],
-  ['read_receipts', false],
-  ['caregiver', true],
-] as const;
+const RIGHTS = ['bypassdnd', 'muted', 'read_receipts', 'caregiver'] as const;
 
 /** Several contacts on the server may be one person: one of them takes over what the others have. */
 export async function foldDuplicates(pass: Pass): Promise<void> {
@@ -80,6 +74,9 @@ async function foldCluster(pass: Pass, [keeper, ...losers]: ServerContact[]): Pr
     !isRewritten || (await root._abExecWhy('merge', label, (done) => book.updateContact(merged, done), change));
   if (!isWritten) return timestampedLog(`[ab] [heal] fold-dup: cannot update ${keeper.id}, leaving this cluster alone`);
 
+  const pictured = keeper.avatar ? undefined : losers.find(({ avatar }) => avatar);
+  if (pictured) await root._avatarHandOn(pictured.id, keeper.id);
+
   const ids = new Set(losers.map(({ id }) => id));
   for (const card of pass.cards.filter(({ remote_id }) => ids.has(remote_id ?? ''))) {
     timestampedLog('[ab] [get] fold-dup: relinked', rules.normalizeUri(card.uri), '→', keeper.id);
@@ -123,24 +120,32 @@ function mergedContact(
   if (latest) notes.push(`name "${keeper.name}" → "${name}" ${latest.id}`);
   const attributes: Record<string, unknown> = { ...canonical.attributes, ...(typed.length > 0 && { named: true }) };
   const deleted = deletedPeople(pass.book.groups);
-  const present = losers.filter(({ id }) => !deleted.has(id)); // the others get their rights back when the user restores them
-  if (isStranger(keeper) && !present.every(isStranger)) {
-    delete attributes['stranger'];
-    notes.push('known');
-  }
+  const everybody = [keeper, ...losers];
+  const present = everybody.filter(({ id }) => !deleted.has(id));
+  const areStrangers = (present.length > 0 ? present : everybody).every(isStranger);
+  if (areStrangers !== isStranger(keeper)) notes.push(areStrangers ? 'a stranger' : 'known');
+  if (areStrangers) attributes['stranger'] = true;
+  else delete attributes['stranger'];
   for (const field of ['organization', 'email']) {
-    const giver = [keeper, ...losers].find((one) => attributeText(one, field));
-    if (!giver || giver === keeper) continue;
-    attributes[field] = attributeText(giver, field);
-    notes.push(`+${field} ${giver.id}`);
+    const owner = everybody.find((one) => attributeText(one, field));
+    if (!owner || owner === keeper) continue;
+    attributes[field] = attributeText(owner, field);
+    notes.push(`+${field} ${owner.id}`);
   }
-  for (const [right, isOn] of RIGHTS) {
-    const giver = present.find((one) => one.attributes[right] === isOn);
-    if (!giver || attributes[right] === isOn) continue;
-    attributes[right] = isOn;
-    notes.push(`+${right} ${giver.id}`);
+  // Who gives the name says the rest, too; but whoever is deleted gets their rights back only when the user restores them.
+  const giver = [latest, keeper, ...present].find((one) => one && present.includes(one)) ?? keeper;
+  for (const right of RIGHTS) {
+    const given = giver.attributes[right];
+    if (given === undefined || given === attributes[right]) continue;
+    attributes[right] = given;
+    notes.push(`${right}=${String(given)} ${giver.id}`);
   }
-  return { ...canonical, name, uris: [...uris.values()], attributes };
+  const [main = ''] = pass.index.addressesOf(giver);
+  const entries = [...uris.values()].map((entry) => ({ ...entry, default: entry.uri === main }));
+  const chosen = uris.has(main)
+    ? { uris: entries, default_uri: defaultEntry(uris.get(main)!) }
+    : { uris: [...uris.values()] };
+  return { ...canonical, ...chosen, name, attributes };
 }
 
 interface GroupEdit {

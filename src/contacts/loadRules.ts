@@ -1,5 +1,5 @@
 import type { Contact } from './contact';
-import { hasTag } from './contactTags';
+import { canTake, hasTag, withTag } from './contactTags';
 import { isDeletedContact } from './deletionMarks';
 import type { PhoneBookEntry } from './state';
 
@@ -72,15 +72,25 @@ export function collapseByServerId(
     if (group.length < 2) continue;
     const address = defaultAddress(serverId);
     group.sort((one, other) => (one.id < other.id ? -1 : 1));
-    const keeper = group.find(wasThisOne) ?? group.find(({ uri }) => uri === address) ?? group[0]!;
+    const present = group.filter((contact) => !isDeletedContact(contact));
+    const able = present.length > 0 ? present : group;
+    const keeper = able.find(wasThisOne) ?? able.find(({ uri }) => uri === address) ?? able[0]!;
     const others = group.filter((contact) => contact !== keeper);
     const addresses = new Set([...keeper.uris, ...others.flatMap(({ uri, uris }) => [uri, ...uris])]);
     keeper.uris = [...addresses].filter((one) => one && one.trim().toLowerCase() !== keeper.uri);
+    if (others.some(isAnswered) && !isDeletedContact(keeper) && canTake(keeper.tags, 'favorite')) {
+      keeper.tags = withTag(keeper.tags, 'favorite'); // else nobody could switch it off
+      keeper.localProperties = { ...keeper.localProperties, autoanswer: true };
+    }
     keepers.push(keeper);
     for (const contact of others) repeated.add(contact);
   }
   return { ...without(contacts, repeated), keepers };
 }
+
+/** By itself. Only this phone knows. */
+const isAnswered = (contact: Contact): boolean =>
+  contact.localProperties?.autoanswer === true && hasTag(contact, 'favorite') && !isDeletedContact(contact);
 
 function without(contacts: readonly Contact[], repeated: ReadonlySet<Contact>): Collapsed {
   return {
