@@ -24,6 +24,8 @@ export interface PersistedShare {
   /** The first position's message; null until it has left. */
   originLocationId: string | null;
   untilReturnOrigin: LocationFix | null;
+  /** As the phone knew it at first. */
+  untilReturnFirst: LocationFix | null;
   untilReturnDeparted: boolean;
   /** Nothing is sent, but the time runs on. */
   paused: boolean;
@@ -105,6 +107,7 @@ export const persistedShare = (entry: ShareEntry): PersistedShare => ({
   destination: entry.destination,
   originLocationId: entry.originLocationId,
   untilReturnOrigin: entry.untilReturnOrigin,
+  untilReturnFirst: entry.untilReturnFirst,
   untilReturnDeparted: entry.untilReturnDeparted,
   paused: entry.paused,
   arrivedAtDest: entry.arrivedAtDest,

@@ -24,6 +24,7 @@ const entry = (given: Partial<ShareEntry>): ShareEntry => ({
       destination: null,
       originLocationId: null,
       untilReturnOrigin: null,
+      untilReturnFirst: null,
       untilReturnDeparted: false,
       paused: false,
       arrivedAtDest: false,
@@ -88,6 +89,7 @@ test.each([
   ['at first', [roughly(300), home, home, north(150), roughly(0), home]],
   ['at first, and wrongly', [roughly(1700), home, home, north(150), roughly(0), home]],
   ['at home', [indoors(0), indoors(170), indoors(-200), indoors(500), indoors(250), indoors(170)]],
+  ['at home, but not at the door', [indoors(120), home, indoors(120), north(2000), north(250), indoors(120)]],
 ])('a phone that knows only roughly where it is %s does not end the way before it begins', (_, way) => {
   const share = entry({ kind: 'untilIReturn' });
   expect(way.map((fix) => followReturn(share, fix))).toEqual([null, null, null, 'left', null, 'back']);

@@ -67,14 +67,17 @@ const errorOf = ({ accuracy }: LocationFix): number => 1.5 * (accuracy ?? 0);
 export function followReturn(entry: ShareEntry, fix: LocationFix): 'left' | 'back' | null {
   if (entry.kind !== 'untilIReturn') return null;
   const start = (entry.untilReturnOrigin ??= place(fix));
+  // Indoors, the phone will be wrong in the same way again.
+  const first = (entry.untilReturnFirst ??= start);
+  const isAtFirst = !isRough(first) && haversineMeters(fix, first) <= AWAY_M;
   const distance = haversineMeters(fix, start);
-  const isThere = distance <= Math.max(AWAY_M, errorOf(start));
+  const isThere = isAtFirst || distance <= Math.max(AWAY_M, errorOf(start));
   if (entry.untilReturnDeparted) return isThere && (isRough(start) || !isRough(fix)) ? 'back' : null;
   if (isMoreExact(fix, start) && (isRough(start) || isThere)) {
     entry.untilReturnOrigin = place(fix);
     return null;
   }
-  if (distance <= Math.max(AWAY_M, errorOf(start) + errorOf(fix))) return null;
+  if (isThere || distance <= errorOf(start) + errorOf(fix)) return null;
   entry.untilReturnDeparted = true;
   return 'left';
 }

@@ -70,6 +70,7 @@ export const startingShares = sharing({
       destination: options.destination ?? null,
       originLocationId: resumeOriginLocationId,
       untilReturnOrigin: null,
+      untilReturnFirst: null,
       untilReturnDeparted: false,
       paused: false,
       arrivedAtDest: false,
