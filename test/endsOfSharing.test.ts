@@ -364,7 +364,7 @@ test('whoever is blocked on the tablet, with the phone in a tunnel, never learns
 test.each([
   ['as soon as it is back', 0, ({ nuvra }: Handset) => nuvra.canSend()],
   ['while its address book is still to come', 0, ({ nuvra }: Handset) => nuvra._isInStep()],
-  ['while the server refuses its address book', 2, ({ nuvra }: Handset) => nuvra._isInStep()],
+  ['while the server refuses its address book for ten seconds', 4, ({ nuvra }: Handset) => nuvra._isInStep()],
 ])('whoever is blocked on the tablet does not see where the phone is %s', async (_, times, isBack) => {
   const { alice, blockOnTablet, bob, town } = await withTablet();
   await share(alice);

@@ -14,7 +14,9 @@ import { NO_KEY } from './stopShare';
 
 /** A position for somebody whose key is still asked for waits in its row. */
 const KEY_COMES_WITHIN_MS = 30_000;
-const OTHERS_HEARD_WITHIN_MS = 10_000;
+const ENDS_HEARD_WITHIN_MS = 10_000;
+/** Longer than a server's trouble of some seconds: nobody who is blocked may see where the phone is. */
+const BLOCKS_HEARD_WITHIN_MS = 30_000;
 
 /** Whose first position says how much the other side can expect. */
 const beginnings = new Set<LocationAction>(['location_start', 'location_once', 'meeting_start', 'meeting_request']);
@@ -60,7 +62,7 @@ export const sendingPositions = operations({
 
   /** While this device was away, the user may have ended a share on another one. A slow server holds nothing up for long. */
   async _hearOfEnds(): Promise<void> {
-    await this._waitUntil(() => this._isInStep(), OTHERS_HEARD_WITHIN_MS);
+    await this._waitUntil(() => this._isInStep(), ENDS_HEARD_WITHIN_MS);
   },
 
   /** Or they may have blocked somebody there. */
@@ -69,7 +71,7 @@ export const sendingPositions = operations({
     await this._abEnsureFreshGroups('positions that have waited');
     // Refused for a moment, the book comes with the next try.
     const isHeard = (): boolean => this._abGroupsFreshAt > 0 && !this._abIsRunPlanned && !this._abReconcileRunning;
-    await this._waitUntil(isHeard, OTHERS_HEARD_WITHIN_MS);
+    await this._waitUntil(isHeard, BLOCKS_HEARD_WITHIN_MS);
   },
 });
 

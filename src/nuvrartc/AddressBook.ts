@@ -143,6 +143,7 @@ export class AddressBook extends Emitter<AddressBookEvents> implements AddressBo
   _disconnected(): void {
     this.#isRegistered = false;
     phone.timers.cancel(this.#retry);
+    this.#retry = null;
   }
 
   /** The account signs out: nothing of it stays in memory. */
@@ -190,9 +191,13 @@ export class AddressBook extends Emitter<AddressBookEvents> implements AddressBo
     }
   }
 
+  /** Whoever else asks in vain meanwhile puts it off no further. */
   #fetchLater(): void {
-    phone.timers.cancel(this.#retry);
-    this.#retry = phone.timers.after(this.#retryMs, () => void this.#fetch());
+    if (this.#retry !== null) return;
+    this.#retry = phone.timers.after(this.#retryMs, () => {
+      this.#retry = null;
+      void this.#fetch();
+    });
     this.#retryMs = Math.min(this.#retryMs * 2, LONGEST_WAIT_MS);
   }
 
