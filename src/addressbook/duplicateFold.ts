@@ -134,18 +134,17 @@ function mergedContact(
   }
   // Who gives the name says the rest, too; but whoever is deleted gets their rights back only when the user restores them.
   const giver = [latest, keeper, ...present].find((one) => one && present.includes(one)) ?? keeper;
-  for (const right of RIGHTS) {
-    const given = giver.attributes[right];
-    if (given === undefined || given === attributes[right]) continue;
-    attributes[right] = given;
-    notes.push(`${right}=${String(given)} ${giver.id}`);
-  }
-  const [main = ''] = pass.index.addressesOf(giver);
-  const entries = [...uris.values()].map((entry) => ({ ...entry, default: entry.uri === main }));
-  const chosen = uris.has(main)
-    ? { uris: entries, default_uri: defaultEntry(uris.get(main)!) }
-    : { uris: [...uris.values()] };
-  return { ...canonical, ...chosen, name, attributes };
+  if (giver !== keeper) notes.push(`main address and rights ${giver.id}`);
+  for (const right of RIGHTS) if (right in giver.attributes) attributes[right] = giver.attributes[right];
+  return { ...canonical, ...withMain([...uris.values()], pass.index.addressesOf(giver)[0]), name, attributes };
+}
+
+function withMain(uris: readonly ServerUri[], main?: string): Pick<ServerContact, 'default_uri' | 'uris'> {
+  const chosen = uris.find(({ uri }) => uri === main) ?? uris.find((entry) => entry.default);
+  return {
+    uris: uris.map((entry) => ({ ...entry, default: entry === chosen })),
+    default_uri: chosen ? defaultEntry(chosen) : null,
+  };
 }
 
 interface GroupEdit {
