@@ -43,7 +43,8 @@ export async function adoptContacts(pass: Pass): Promise<void> {
     const contact = book.getContactOnServer(id);
     if (!contact || index.addressesOf(contact).length === 0) continue;
     if ((linked.get(id)?.length ?? 0) > 1) {
-      root._abMaybeRun('made one'); // by the next load, which must find each with its own addresses
+      pass.reload = true; // which makes one of them, and must find each with its own addresses
+      root._abMaybeRun('made one');
       continue;
     }
     for (const card of pass.cardsFor(contact, linked)) {
