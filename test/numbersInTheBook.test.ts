@@ -1,8 +1,7 @@
 import { encode } from 'jpeg-js';
 import { expect, test } from 'vitest';
-import { type Handset, openTown, say } from './kit';
+import { type Handset, openTown } from './kit';
 import { edit, follow, people, returns, settled, tagsOf, twoDevices } from './kit/addressBook';
-import { stranger } from './kit/byWire';
 import { person, seedBook } from './kit/seededBook';
 
 const [TYPED, NUMBER] = ['0201234567', '+31201234567'];
@@ -114,24 +113,14 @@ test('a right that was taken away stays away, also when the server was busy whil
   expect(tagsOf(phone, NUMBER)).toEqual([]);
 });
 
-test('a number keeps its chat and its block on a device that knows no country', async () => {
+test('whoever may ring at night still may when her number gets its country', async () => {
   const town = await openTown({ addressBook: true });
-  await seedBook(town, 'alice', [{ ...person('1', NUMBER, NUMBER), attributes: unknown }]); // Dad has called, too
-  const [phone, tablet] = await twoDevices(town);
-  const pest = await stranger(town, '0687654321@alpha.test');
-  await edit(phone, '0687654321', { displayName: 'Pest', tags: ['blocked'] });
-  await stranger(town, `${TYPED}@alpha.test`);
-  await edit(phone, TYPED, { displayName: 'Dad' });
+  const phone = await town.signIn('alice');
   await settled(phone);
-  await follow(tablet);
-  await say(phone, TYPED, 'At one');
-  const texts = async ({ nuvra }: Handset, address: string): Promise<unknown[]> =>
-    (await nuvra.getMessages(address)).flatMap(({ system, text }) => (system ? [] : [text]));
-  await expect.poll(() => texts(tablet, TYPED)).toEqual(['At one']);
+  await edit(phone, NUMBER, { displayName: '', tags: ['bypassdnd'] }); // from the list of calls, without a name
+  await settled(phone);
+  await edit(phone, TYPED, { displayName: 'Mum' });
+  await settled(phone);
   await dialsFromHome(phone);
-  await follow(tablet);
-  for (const device of [phone, tablet]) {
-    await expect.poll(() => texts(device, NUMBER)).toEqual(['At one']);
-    expect(device.nuvra._refusalOf(pest.account)).toBe('blocked');
-  }
+  expect([people(phone), tagsOf(phone, NUMBER)]).toEqual([[`Mum: ${NUMBER}`], ['bypassdnd']]);
 });

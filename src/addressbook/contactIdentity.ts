@@ -36,18 +36,6 @@ export function findMatches(rules: UriRules, index: BookIndex, card: Pick<Contac
     .sort((one, other) => rankOf(one) - rankOf(other) || (one.id < other.id ? -1 : 1));
 }
 
-/** "0201234567" of "+31201234567": another device may know the country, and this one not. */
-export const isHomeFormOf = (typed: string, number: string): boolean =>
-  /^0[1-9]/.test(typed) && number.startsWith('+') && number.endsWith(typed.slice(1));
-
-/** Who has taken over the card on a device that knows its number's country. */
-export const findRenumbered = (
-  index: BookIndex,
-  contacts: readonly ServerContact[],
-  { name, uri }: Pick<Contact, 'name' | 'uri'>,
-): ServerContact | undefined =>
-  contacts.find((one) => one.name === name && index.addressesOf(one).some((address) => isHomeFormOf(uri, address)));
-
 /**
  * They share an address, as an office and who works there do, and each has a name of their own: one that the user has just added
  * here must not replace the other. Those with the same main address are one, whatever their names.

@@ -8,7 +8,7 @@ import type { ServerContact } from '../nuvrartc/types';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import { bringTogether, meet } from './bringTogether';
-import { findMatches, findRenumbered, isName } from './contactIdentity';
+import { findMatches, isName } from './contactIdentity';
 import { isRoom } from './groupTags';
 import { AccountChanged, type Pass } from './Pass';
 
@@ -22,7 +22,7 @@ export async function relinkOrphans(pass: Pass): Promise<void> {
     // Who has a card of their own only becomes one with this one if they have taken over its main address.
     const isHeir = (contact: ServerContact): boolean =>
       !linked.has(contact.id) || index.addressesOf(contact).includes(rules.normServerUri(card.uri));
-    const heir = findMatches(rules, index, card).find(isHeir) ?? findRenumbered(index, book.contacts, card);
+    const heir = findMatches(rules, index, card).find(isHeir);
     if (!heir) continue;
     const address = rules.normalizeUri(card.uri);
     timestampedLog(`[ab] [get] orphan-relink: ${address} remote_id ${card.remote_id} (gone from server) → ${heir.id}`);

@@ -16,7 +16,6 @@ import {
   localContactUris,
 } from '../foundation/uriRules';
 import type { AddressBookEvents, ServerContact, ServerGroup } from '../nuvrartc/types';
-import { findRenumbered } from './contactIdentity';
 import { leaveGroupsHere } from './groupMembership';
 import { writeGroup } from './groupReplication';
 import { deletedPeople, wantedGroups, withoutGroup } from './groupTags';
@@ -308,10 +307,7 @@ async function addAnew(root: Nuvra, card: Contact): Promise<void> {
 
 /** Whoever was merged into another contact lives on there, and so does whoever only this network reaches here. */
 async function goOn(root: Nuvra, card: Contact): Promise<boolean> {
-  const index = root._abIndexOfServer();
-  const [heir = findRenumbered(index, root._serverBook()?.contacts ?? [], card)] = index.find(
-    root._abRules.normServerUri(card.uri),
-  );
+  const [heir] = root._abIndexOfServer().find(root._abRules.normServerUri(card.uri));
   const isLocal = localContactUris(card).every(isLanAddress);
   if (!heir && !isLocal) return false;
   await root.changeContact(card.id, () => ({ remote_id: heir?.id ?? '' }), 'addressbook-foldlink');

@@ -1,3 +1,6 @@
+import type { ContactChange } from '../contacts/changeContact';
+import type { Contact } from '../contacts/contact';
+import { isDeletedContact } from '../contacts/deletionMarks';
 import { timestampedLog } from '../foundation/log';
 import { capitalizeGroup, groupKey, isPurgeGroup } from '../foundation/uriRules';
 import type { ServerContact, ServerGroup, ServerUri } from '../nuvrartc/types';
@@ -10,7 +13,7 @@ import type { Pass } from './Pass';
 const DELETED_ID = '_deleted';
 const MESSAGES_ID = '_messages';
 
-const RIGHTS = ['bypassdnd', 'muted', 'read_receipts', 'caregiver'] as const;
+const PERMISSIONS = ['bypassdnd', 'caregiver'];
 
 /** Several contacts on the server may be one person: one of them takes over what the others have. */
 export async function foldDuplicates(pass: Pass): Promise<void> {
@@ -78,7 +81,9 @@ async function foldCluster(pass: Pass, [keeper, ...losers]: ServerContact[]): Pr
   if (pictured) await root._avatarHandOn(pictured.id, keeper.id);
 
   const ids = new Set(losers.map(({ id }) => id));
-  for (const card of pass.cards.filter(({ remote_id }) => ids.has(remote_id ?? ''))) {
+  const cards = pass.cards.filter(({ remote_id }) => ids.has(remote_id ?? ''));
+  await handAutoAnswerOn(pass, cards, keeper);
+  for (const card of cards) {
     timestampedLog('[ab] [get] fold-dup: relinked', rules.normalizeUri(card.uri), '→', keeper.id);
     await root.changeContact(card.id, () => ({ remote_id: keeper.id }), 'addressbook-foldlink');
     pass.reload = true; // others may be linked to it already
@@ -92,6 +97,18 @@ async function foldCluster(pass: Pass, [keeper, ...losers]: ServerContact[]): Pr
     const reason = `deleteContact ${id} (fold-dup loser of ${keeper.id})`;
     await root._abExecWhy('merge', reason, (done) => book.deleteContact(id, done), { kind: 'contact', id });
   }
+}
+
+/** Only this phone knows whose calls it answers by itself. */
+async function handAutoAnswerOn({ cards, root }: Pass, from: readonly Contact[], { id }: ServerContact): Promise<void> {
+  const heir = cards.find(({ remote_id }) => remote_id === id);
+  const isAnswered = from.some((card) => card.localProperties?.autoanswer && !isDeletedContact(card));
+  if (!heir || !isAnswered || isDeletedContact(heir)) return;
+  const autoanswer = true;
+  const change = ({ localProperties }: Contact): ContactChange => ({
+    localProperties: { ...localProperties, autoanswer },
+  });
+  await root.changeContact(heir.id, change, 'addressbook-foldlink');
 }
 
 /** The one that stays, with all addresses, the best name, and what else it lacked. */
@@ -133,9 +150,14 @@ function mergedContact(
     notes.push(`+${field} ${owner.id}`);
   }
   // Who gives the name says the rest, too; but whoever is deleted gets their rights back only when the user restores them.
-  const giver = [latest, keeper, ...present].find((one) => one && present.includes(one)) ?? keeper;
-  if (giver !== keeper) notes.push(`main address and rights ${giver.id}`);
-  for (const right of RIGHTS) if (right in giver.attributes) attributes[right] = giver.attributes[right];
+  const isOwn = uris.has(pass.account); // whose switches are the account's
+  const giver = (!isOwn && [latest, keeper, ...present].find((one) => one && present.includes(one))) || keeper;
+  if (giver !== keeper) {
+    notes.push(`main address and rights ${giver.id}`);
+    const allowed = present.includes(keeper) ? PERMISSIONS.filter((one) => keeper.attributes[one] === true) : [];
+    for (const right of [...PERMISSIONS, 'muted', 'read_receipts'])
+      if (!allowed.includes(right) && right in giver.attributes) attributes[right] = giver.attributes[right];
+  }
   return { ...canonical, ...withMain([...uris.values()], pass.index.addressesOf(giver)[0]), name, attributes };
 }
 

@@ -4,7 +4,7 @@ import { canTake, hasTag, without, withTag } from '../contacts/contactTags';
 import { merged } from '../contacts/recordVersions';
 import { isLanAddress, localContactUris, type UriRules } from '../foundation/uriRules';
 import type { ServerContact } from '../nuvrartc/types';
-import { attributeText, isHomeFormOf, isName } from './contactIdentity';
+import { attributeText, isName } from './contactIdentity';
 
 /** All that the user's devices share of a contact, but for its groups and its picture. */
 export interface SharedFacts {
@@ -128,9 +128,7 @@ function addressesTo(
 ): Pick<ContactChange, 'uri' | 'uris'> {
   const known = localContactUris(card);
   const forms = new Set(known.map(normServerUri));
-  const stays = (one: string): boolean =>
-    isLanAddress(one) || addresses.includes(normServerUri(one)) || addresses.some((other) => isHomeFormOf(one, other));
-  const kept = known.filter(stays);
+  const kept = known.filter((one) => isLanAddress(one) || addresses.includes(normServerUri(one)));
   const all = [...kept, ...addresses.filter((one) => !forms.has(one))];
   const uri = isOwn ? card.uri : (all.find((one) => normServerUri(one) === main) ?? all[0] ?? card.uri);
   const isSame = uri === card.uri && all.length === known.length && kept.length === known.length;

@@ -1,5 +1,5 @@
 import type { Contact } from './contact';
-import { canTake, hasTag, withTag } from './contactTags';
+import { hasTag } from './contactTags';
 import { isDeletedContact } from './deletionMarks';
 import type { PhoneBookEntry } from './state';
 
@@ -78,19 +78,11 @@ export function collapseByServerId(
     const others = group.filter((contact) => contact !== keeper);
     const addresses = new Set([...keeper.uris, ...others.flatMap(({ uri, uris }) => [uri, ...uris])]);
     keeper.uris = [...addresses].filter((one) => one && one.trim().toLowerCase() !== keeper.uri);
-    if (others.some(isAnswered) && !isDeletedContact(keeper) && canTake(keeper.tags, 'favorite')) {
-      keeper.tags = withTag(keeper.tags, 'favorite'); // else nobody could switch it off
-      keeper.localProperties = { ...keeper.localProperties, autoanswer: true };
-    }
     keepers.push(keeper);
     for (const contact of others) repeated.add(contact);
   }
   return { ...without(contacts, repeated), keepers };
 }
-
-/** By itself. Only this phone knows. */
-const isAnswered = (contact: Contact): boolean =>
-  contact.localProperties?.autoanswer === true && hasTag(contact, 'favorite') && !isDeletedContact(contact);
 
 function without(contacts: readonly Contact[], repeated: ReadonlySet<Contact>): Collapsed {
   return {
