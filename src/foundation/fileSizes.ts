@@ -4,8 +4,6 @@ import type { FileTransferMetadata } from './fileTransferMetadata';
 const units = ['B', 'KB', 'MB', 'GB', 'TB'];
 const MB = 1024 ** 2;
 const GB = 1024 ** 3;
-/** A recorded call that is forwarded is a file like others, and so is a voice message. */
-const recordingName = /^nuvra-(audio|call|conf)-recording/;
 
 /** In the largest unit that fits, rounded up. */
 export function formatBytes(bytes: number): string {
@@ -21,8 +19,7 @@ export function beautySize(bytes: number): string {
   return `${Math.ceil(bytes / 1024)} KB`;
 }
 
-/** Larger files travel as they are: encrypting them takes a phone too long. Not so recordings: those are what was said. */
+/** Larger files travel as they are: encrypting them takes a phone too long. Not so recorded calls, which leave unasked. */
 export function isFileEncryptable(file: Partial<FileTransferMetadata>, limit?: number | null): boolean {
-  if (file.call_recording || recordingName.test(file.filename ?? '')) return true;
-  return !((file.filesize ?? 0) > (limit && limit > 0 ? limit : MAX_ENCRYPT_FILE_SIZE));
+  return file.call_recording === true || !((file.filesize ?? 0) > (limit && limit > 0 ? limit : MAX_ENCRYPT_FILE_SIZE));
 }

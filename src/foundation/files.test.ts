@@ -81,7 +81,6 @@ test('files above the limit are not encrypted, but for recorded calls', () => {
   expect([undefined, 0, filesize].map((limit) => isFileEncryptable({ filesize }, limit))).toEqual([false, false, true]);
   expect(isFileEncryptable({})).toBe(true);
   expect(isFileEncryptable({ filesize, call_recording: true })).toBe(true);
-  expect(isFileEncryptable({ filesize, filename: 'nuvra-call-recording-1.m4a' })).toBe(true);
 });
 
 test('a checksum may be fed in pieces', () => {
