@@ -381,6 +381,30 @@ test.each([
   expect(trackIn(bob).filter(({ value }) => value!.latitude > north(1000).latitude)).toEqual([]);
 });
 
+test('a file that is sent in a second tunnel leaves at its end, also while a position still waits from the first', async () => {
+  const { alice, bob, town } = await withTablet();
+  await alice.nuvra.setAccountSetting('location.tickIntervalSec', 0.2);
+  await share(alice);
+  const loseNetwork = async (): Promise<void> => {
+    alice.loseNetwork();
+    await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
+  };
+  await loseNetwork();
+  walkTo(alice, north(500));
+  await reaches(() => trackIn(alice).at(-1)?.value).toMatchObject(north(500));
+  await town.server.controls.disturbBook({ request: 'addressbook-fetch', what: 'no answer' });
+  alice.regainNetwork();
+  await expect.poll(() => alice.nuvra._blocksHeard !== null, { interval: 1 }).toBe(true);
+  await loseNetwork();
+  await town.server.controls.calmDown();
+  const uri = `${alice.platform.files.caches}/picked`;
+  await alice.platform.files.writeBytes(uri, new Uint8Array(2000));
+  const message = (await alice.nuvra.file2ChatMessage({ uri, fileName: 'notes.pdf' }, bob.address))!;
+  await alice.nuvra.sendMessage(bob.address, message, 'application/nuvra-file-transfer');
+  alice.regainNetwork();
+  await expect.poll(() => bob.nuvra.state.contactMessages.map(({ _id }) => _id)).toContain(message._id);
+});
+
 test.each([
   ['stops', async ({ nuvra }: Handset, peer: string) => nuvra._locationEngine.stopLocationSharing(peer)],
   ['deletes the bubble', (tablet: Handset, peer: string) => tablet.nuvra.deleteMessage(placesIn(tablet)[0]!, peer)],

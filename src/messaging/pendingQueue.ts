@@ -20,14 +20,15 @@ export const pendingQueue = operations({
     void this._sendWaitingTexts();
     if (this._sendPendingRunning) return;
     this._sendPendingRunning = true;
-    await this._sendPendingMessagesInner();
+    await this._sendPendingMessagesInner(this._sendPendingFiles, this._sendOwedReceipts);
     this._sendPendingRunning = false;
+    // These may wait for the address book, and must not hold up what is sent meanwhile.
+    await this._sendPendingMessagesInner(this._sendPendingLocations);
   },
 
   /** Everything but the texts, which have a line of their own. */
-  async _sendPendingMessagesInner(): Promise<void> {
+  async _sendPendingMessagesInner(...steps: (() => Promise<void>)[]): Promise<void> {
     const session = this._session;
-    const steps = [this._sendPendingFiles, this._sendPendingLocations, this._sendOwedReceipts];
     for (const step of steps) {
       if (!session.lasts) return;
       try {
