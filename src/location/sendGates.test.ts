@@ -95,6 +95,17 @@ test.each([
   expect(way.map((fix) => followReturn(share, fix))).toEqual([null, null, null, 'left', null, 'back']);
 });
 
+test.each([
+  ['sets off towards there', [125, 200, 500, 1000, 500, 0]],
+  ['comes home from there', [-300, -1000, 1000, 400, 240, 0]],
+  ['goes round the block', [-120, -150, 200, 0]],
+])('whoever %s is seen until they are home, wherever the phone thought at first that they were', (_, way) => {
+  const share = entry({ kind: 'untilIReturn' });
+  for (const fix of [indoors(150), home]) followReturn(share, fix);
+  const told = way.map((meters) => followReturn(share, { ...north(meters), accuracy: 10 }));
+  expect(way[told.indexOf('back')]).toBe(0);
+});
+
 test('arriving is told once', () => {
   const share = entry({ destination: home });
   expect([31, 29, 5].map((meters) => hasJustArrived(share, north(meters)))).toEqual([false, true, false]);

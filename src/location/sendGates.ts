@@ -67,9 +67,9 @@ const errorOf = ({ accuracy }: LocationFix): number => 1.5 * (accuracy ?? 0);
 export function followReturn(entry: ShareEntry, fix: LocationFix): 'left' | 'back' | null {
   if (entry.kind !== 'untilIReturn') return null;
   const start = (entry.untilReturnOrigin ??= place(fix));
-  // Indoors, the phone will be wrong in the same way again.
   const first = (entry.untilReturnFirst ??= start);
-  const isAtFirst = !isRough(first) && haversineMeters(fix, first) <= AWAY_M;
+  // Indoors, the phone will be wrong in the same way again. Where it knows better, that place means nothing.
+  const isAtFirst = !isRough(first) && !isMoreExact(fix, first) && haversineMeters(fix, first) <= AWAY_M;
   const distance = haversineMeters(fix, start);
   const isThere = isAtFirst || distance <= Math.max(AWAY_M, errorOf(start));
   if (entry.untilReturnDeparted) return isThere && (isRough(start) || !isRough(fix)) ? 'back' : null;
