@@ -26,9 +26,17 @@ test('a blocked contact is blocked under every address, and nobody else is', asy
   const nuvra = await withContacts(
     { uri: 'mallory@alpha.test', uris: 'Mallory@Beta.test,+31201234567', tags: 'blocked' },
     { uri: 'bob@alpha.test', tags: 'muted' },
+    { uri: '0201234567' }, // from before the phone knew the country
   );
-  const blocked = ['mallory@alpha.test', 'MALLORY@beta.test', '0031201234567@alpha.test', ' mallory@beta.test '];
-  expect(blocked.map(nuvra.isBlockedUri)).toEqual([true, true, true, true]);
+  await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+  const blocked = [
+    'mallory@alpha.test',
+    'MALLORY@beta.test',
+    '0031201234567@alpha.test',
+    ' mallory@beta.test ',
+    '0201234567',
+  ];
+  expect(blocked.map(nuvra.isBlockedUri)).toEqual(blocked.map(() => true));
   expect(['bob@alpha.test', 'eve@beta.test', 'constructor', ''].map(nuvra.isBlockedUri)).not.toContain(true);
   nuvra.toggleBlocked(nuvra.lookupContact('mallory@alpha.test')!);
   expect(nuvra.isBlockedUri('mallory@beta.test')).toBe(false);

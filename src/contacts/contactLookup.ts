@@ -1,4 +1,5 @@
 import type { Nuvra } from '../core/Nuvra';
+import { storedForms } from '../calls/callerRules';
 import { operations } from '../core/operations';
 import { normalizeAnonymousUri } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
@@ -47,9 +48,14 @@ export const contactLookup = operations({
     return holders.length > 0 || !this._abRules.isPhoneNumber(address) ? holders : find(this._abStoredUri(address));
   },
 
-  /** The one rule for whom the user has blocked: by any address of a blocked contact, however it is written. */
+  /**
+   * The one rule for whom the user has blocked: by any address of a blocked contact, however it is written. A number in its one
+   * form may be another contact's, and still rings from the same telephone.
+   */
   isBlockedUri(address: string): boolean {
-    return this.lookupContacts(address.trim().toLowerCase()).some((contact) => hasTag(contact, 'blocked'));
+    const { accountId, accountSetting } = this.state;
+    const forms = storedForms(address, accountId, accountSetting);
+    return forms.flatMap((form) => this.lookupContacts(form)).some((contact) => hasTag(contact, 'blocked'));
   },
 
   /** Names a contact that has only its address for a name, and answers it. Null when nothing changed. */
