@@ -69,8 +69,9 @@ export const sendingPositions = operations({
   async _hearOfBlocks(): Promise<void> {
     if (!this.state.addressBookServer) return;
     await this._abEnsureFreshGroups('positions that have waited');
-    // Refused for a moment, the book comes with the next try.
-    const isHeard = (): boolean => this._abGroupsFreshAt > 0 && !this._abIsRunPlanned && !this._abReconcileRunning;
+    // Refused for a moment, the book comes with the next try. Without a line, nothing leaves anyway.
+    const isHeard = (): boolean =>
+      !this.canSend() || (this._abGroupsFreshAt > 0 && !this._abIsRunPlanned && !this._abReconcileRunning);
     await this._waitUntil(isHeard, BLOCKS_HEARD_WITHIN_MS);
   },
 });
