@@ -113,14 +113,14 @@ test('a right that was taken away stays away, also when the server was busy whil
   expect(tagsOf(phone, NUMBER)).toEqual([]);
 });
 
-test('whoever may ring at night still may when her number gets its country', async () => {
+test('what the user had chosen for a number still holds when it gets its country, and with it a name', async () => {
   const town = await openTown({ addressBook: true });
   const phone = await town.signIn('alice');
   await settled(phone);
-  await edit(phone, NUMBER, { displayName: '', tags: ['bypassdnd'] }); // from the list of calls, without a name
+  await edit(phone, NUMBER, { displayName: '', tags: ['bypassdnd', 'noread'] }); // from the list of calls, without a name
   await settled(phone);
   await edit(phone, TYPED, { displayName: 'Mum' });
   await settled(phone);
   await dialsFromHome(phone);
-  expect([people(phone), tagsOf(phone, NUMBER)]).toEqual([[`Mum: ${NUMBER}`], ['bypassdnd']]);
+  expect([people(phone), tagsOf(phone, NUMBER)]).toEqual([[`Mum: ${NUMBER}`], ['bypassdnd', 'noread']]);
 });

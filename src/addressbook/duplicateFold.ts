@@ -13,7 +13,13 @@ import type { Pass } from './Pass';
 const DELETED_ID = '_deleted';
 const MESSAGES_ID = '_messages';
 
-const PERMISSIONS = ['bypassdnd', 'caregiver'];
+/** As they are once the user has chosen them. */
+const SWITCHES = [
+  ['bypassdnd', true],
+  ['caregiver', true],
+  ['muted', true],
+  ['read_receipts', false],
+] as const;
 
 /** Several contacts on the server may be one person: one of them takes over what the others have. */
 export async function foldDuplicates(pass: Pass): Promise<void> {
@@ -154,9 +160,10 @@ function mergedContact(
   const giver = (!isOwn && [latest, keeper, ...present].find((one) => one && present.includes(one))) || keeper;
   if (giver !== keeper) {
     notes.push(`main address and rights ${giver.id}`);
-    const allowed = present.includes(keeper) ? PERMISSIONS.filter((one) => keeper.attributes[one] === true) : [];
-    for (const right of [...PERMISSIONS, 'muted', 'read_receipts'])
-      if (!allowed.includes(right) && right in giver.attributes) attributes[right] = giver.attributes[right];
+    const isChosen = present.includes(keeper) && !isStranger(keeper);
+    for (const [right, isOn] of SWITCHES)
+      if (right in giver.attributes && !(isChosen && attributes[right] === isOn))
+        attributes[right] = giver.attributes[right];
   }
   return { ...canonical, ...withMain([...uris.values()], pass.index.addressesOf(giver)[0]), name, attributes };
 }
