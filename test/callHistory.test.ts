@@ -152,6 +152,7 @@ test('a call that came while the phone had no network is among the missed ones s
   await expect.poll(() => bob.nuvra._serverCallHistoryCache).toBe(''); // he knows that nobody has called him yet
   bob.nuvra._serverHistory.isFirstImportOver = true;
   bob.loseNetwork();
+  await town.server.controls.cutSockets(bob.address); // or a busy server would still let his phone ring
   dial(alice, bob.address);
   await expect.poll(() => alice.nuvra.state.currentCall?.state).toBe('proceeding');
   alice.nuvra.hangupCall(alice.nuvra.state.currentCall!.id, 'user_hangup_call');

@@ -50,17 +50,20 @@ test('a tap keys every radio in the room, the next one lets go, and so does whoe
   for (const one of [alice, bob]) await enter(one);
   for (const name of ['north', 'south'])
     await town.server.controls.seatInRoom(TEA, { uri: `${name}@alpha.test`, displayName: name, radio: true });
-  const states = (): (string | undefined)[] =>
-    conferenceOf(bob).participants.flatMap(({ radioPtt }) => (radioPtt ? [radioPtt.state] : []));
-  await expect.poll(states).toEqual(['idle', 'idle']);
+  const statesFor = (one: Handset): (string | undefined)[] =>
+    conferenceOf(one).participants.flatMap(({ radioPtt }) => (radioPtt ? [radioPtt.state] : []));
+  const areBoth = async (state: string, ...seenBy: Handset[]): Promise<void> => {
+    for (const one of seenBy) await expect.poll(() => statesFor(one)).toEqual([state, state]);
+  };
+  await areBoth('idle', alice, bob); // a tap goes by what its user sees
   toggleRadios(conferenceOf(alice));
-  await expect.poll(states).toEqual(['transmitting', 'transmitting']);
+  await areBoth('transmitting', alice, bob);
   toggleRadios(conferenceOf(alice));
-  await expect.poll(states).toEqual(['idle', 'idle']);
+  await areBoth('idle', alice, bob);
   toggleRadios(conferenceOf(alice));
-  await expect.poll(states).toEqual(['transmitting', 'transmitting']);
+  await areBoth('transmitting', alice, bob);
   alice.nuvra.hangupCall(conferenceOf(alice).id, 'user_hangup_conference_confirmed');
-  await expect.poll(states).toEqual(['idle', 'idle']);
+  await areBoth('idle', bob);
 });
 
 test('a guest who goes by the name of a bridge is seen, counted and can be removed, and a bridge is nobody', async () => {
