@@ -142,30 +142,43 @@ function mergedContact(
   const name = latest?.name ?? (keeper.name || canonical.name);
   if (latest) notes.push(`name "${keeper.name}" → "${name}" ${latest.id}`);
   const attributes: Record<string, unknown> = { ...canonical.attributes, ...(typed.length > 0 && { named: true }) };
-  const deleted = deletedPeople(pass.book.groups);
-  const everybody = [keeper, ...losers];
+  for (const field of ['organization', 'email']) {
+    const owner = [keeper, ...losers].find((one) => attributeText(one, field));
+    if (!owner || owner === keeper) continue;
+    attributes[field] = attributeText(owner, field);
+    notes.push(`+${field} ${owner.id}`);
+  }
+  const isOwn = uris.has(pass.account); // whose switches are the account's
+  const giver = takeRights(pass, [keeper, ...losers], isOwn ? keeper : latest, attributes, notes);
+  return { ...canonical, ...withMain([...uris.values()], pass.index.addressesOf(giver)[0]), name, attributes };
+}
+
+/**
+ * Who gives the name says what somebody may do, and how they are reached; but whoever is deleted gets their rights back only when
+ * the user restores them. Answers who it was.
+ */
+function takeRights(
+  { book }: Pass,
+  everybody: readonly [ServerContact, ...ServerContact[]],
+  named: ServerContact | undefined,
+  attributes: Record<string, unknown>,
+  notes: string[],
+): ServerContact {
+  const [keeper] = everybody;
+  const deleted = deletedPeople(book.groups);
   const present = everybody.filter(({ id }) => !deleted.has(id));
   const areStrangers = (present.length > 0 ? present : everybody).every(isStranger);
   if (areStrangers !== isStranger(keeper)) notes.push(areStrangers ? 'a stranger' : 'known');
   if (areStrangers) attributes['stranger'] = true;
   else delete attributes['stranger'];
-  for (const field of ['organization', 'email']) {
-    const owner = everybody.find((one) => attributeText(one, field));
-    if (!owner || owner === keeper) continue;
-    attributes[field] = attributeText(owner, field);
-    notes.push(`+${field} ${owner.id}`);
-  }
-  // Who gives the name says the rest, too; but whoever is deleted gets their rights back only when the user restores them.
-  const isOwn = uris.has(pass.account); // whose switches are the account's
-  const giver = (!isOwn && [latest, keeper, ...present].find((one) => one && present.includes(one))) || keeper;
-  if (giver !== keeper) {
-    notes.push(`main address and rights ${giver.id}`);
-    const isChosen = present.includes(keeper) && !isStranger(keeper);
-    for (const [right, isOn] of SWITCHES)
-      if (right in giver.attributes && !(isChosen && attributes[right] === isOn))
-        attributes[right] = giver.attributes[right];
-  }
-  return { ...canonical, ...withMain([...uris.values()], pass.index.addressesOf(giver)[0]), name, attributes };
+  const giver = [named, keeper, ...present].find((one) => one && present.includes(one)) ?? keeper;
+  if (giver === keeper) return keeper;
+  notes.push(`main address and rights ${giver.id}`);
+  const isChosen = present.includes(keeper) && !isStranger(keeper);
+  for (const [right, isOn] of SWITCHES)
+    if (right in giver.attributes && !(isChosen && attributes[right] === isOn))
+      attributes[right] = giver.attributes[right];
+  return giver;
 }
 
 function withMain(uris: readonly ServerUri[], main?: string): Pick<ServerContact, 'default_uri' | 'uris'> {
