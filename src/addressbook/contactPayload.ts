@@ -5,9 +5,10 @@ import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
 import { rowsOf } from '../foundation/database';
 import { shortAddress } from '../foundation/phoneNumbers';
-import { generateServerId, groupKey, isLanAddress } from '../foundation/uriRules';
+import { generateServerId, isLanAddress } from '../foundation/uriRules';
 import type { ServerContact, ServerPolicy, ServerUri } from '../nuvrartc/types';
 import { areTwo, attributeText, defaultEntry, finalDisplayName, findMatches } from './contactIdentity';
+import { hasStar } from './groupTags';
 import { ownServerContact } from './ownContact';
 import { attributesOf, flagsHere } from './privacyFlags';
 import { flagsThere, flagsTo } from './sharedFacts';
@@ -28,9 +29,7 @@ export const contactPayload = operations({
 
   /** A card with what the server's contact may do, and whether it has a star there: the user has chosen that on another device. */
   _abWithRightsOf(card: Contact, { attributes, id }: ServerContact): Contact {
-    const isStarred = this._serverBook()!.groups.some(
-      (group) => groupKey(group) === 'favorites' && group.contacts.some((member) => member.id === id),
-    );
+    const isStarred = hasStar(this._serverBook()!.groups, id);
     const tags = isStarred && canTake(card.tags, 'favorite') ? withTag(card.tags, 'favorite') : card.tags;
     return { ...card, ...flagsTo({ ...card, tags }, { flags: flagsThere(attributes, ['known']) }) };
   },

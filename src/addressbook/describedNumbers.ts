@@ -23,7 +23,10 @@ export async function describeNumbers(pass: Pass): Promise<void> {
   const { book, cards, root, rules } = pass;
   const described = new Map<string, readonly string[]>();
   const onlyHere = cards.filter(({ localProperties, remote_id }) => !remote_id && localProperties?.named);
-  for (const one of [...book.contacts, ...onlyHere]) {
+  const isAny =
+    onlyHere.some(({ uri }) => uri.startsWith('0')) ||
+    book.contacts.some(({ uris }) => uris.some(({ uri }) => uri.startsWith('0')));
+  for (const one of isAny ? [...book.contacts, ...onlyHere] : []) {
     await pass.next();
     const card = 'attributes' in one ? namedCard(rules, one) : one;
     const number = card && rules.isPhoneNumber(card.uri) ? numberAsWritten(card.uri) : '';
@@ -34,11 +37,9 @@ export async function describeNumbers(pass: Pass): Promise<void> {
       texts.map((text) => text.trim().toLowerCase()),
     );
   }
-  const isAny = [...described.keys()].some((number) => number.startsWith('0'));
-  const found = isAny ? [...described] : [];
   // With others, all addresses of the book are read anew.
-  if (JSON.stringify(found) !== JSON.stringify([...root._abDescribedNumbers]))
-    root._abDescribedNumbers = new Map(found);
+  if (JSON.stringify([...described]) !== JSON.stringify([...root._abDescribedNumbers]))
+    root._abDescribedNumbers = described;
 }
 
 /** Null for who is called as the phone book or the network has it. Other makers' clients know nothing but names. */

@@ -6,7 +6,7 @@ import { capitalizeGroup, groupKey, isPurgeGroup } from '../foundation/uriRules'
 import type { ServerContact, ServerGroup, ServerUri } from '../nuvrartc/types';
 import { attributeText, canonicalServerContact, defaultEntry } from './contactIdentity';
 import { areOne, groupedByPerson, haveSameMain, type Listed } from './duplicates';
-import { deletedPeople } from './groupTags';
+import { deletedPeople, hasStar } from './groupTags';
 import { writeGroup } from './groupReplication';
 import type { Pass } from './Pass';
 
@@ -105,11 +105,16 @@ async function foldCluster(pass: Pass, [keeper, ...losers]: ServerContact[]): Pr
   }
 }
 
-/** Only this phone knows whose calls it answers by itself. */
-async function handAutoAnswerOn({ cards, root }: Pass, from: readonly Contact[], { id }: ServerContact): Promise<void> {
+/** Only this phone knows whose calls it answers by itself. Another one may have taken the star, without which nobody is answered. */
+async function handAutoAnswerOn(
+  { book, cards, root }: Pass,
+  from: readonly Contact[],
+  { id }: ServerContact,
+): Promise<void> {
   const heir = cards.find(({ remote_id }) => remote_id === id);
-  const isAnswered = from.some((card) => card.localProperties?.autoanswer && !isDeletedContact(card));
-  if (!heir || !isAnswered || isDeletedContact(heir)) return;
+  const isAnswered = (card: Contact): boolean =>
+    card.localProperties?.autoanswer === true && !isDeletedContact(card) && hasStar(book.groups, card.remote_id!);
+  if (!heir || isDeletedContact(heir) || !from.some(isAnswered)) return;
   const autoanswer = true;
   const change = ({ localProperties }: Contact): ContactChange => ({
     localProperties: { ...localProperties, autoanswer },

@@ -62,6 +62,9 @@ export const withoutGroup = (tags: readonly string[], key: string): string[] => 
 export const deletedPeople = (groups: readonly Membership[]): Set<string> =>
   new Set(groups.find(isForeignGroup)?.contacts.map(({ id }) => id));
 
+export const hasStar = (groups: readonly ServerGroup[], id: string): boolean =>
+  groups.some((group) => groupKey(group) === 'favorites' && group.contacts.some((member) => member.id === id));
+
 /** A comma separates tags: such a name would become two of them. */
 export const canBeTag = (group: ServerGroup): boolean => !tagForGroup(group).includes(',');
 
