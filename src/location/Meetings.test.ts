@@ -59,6 +59,23 @@ test('two who have both arrived have met, however long ago, on whichever side of
   expect(events.met).toHaveBeenCalledTimes(1);
 });
 
+test.each([
+  { who: 'who have both come from afar', from: [-1000, 1000], to: [-120, 90], minutes: 10, times: 1 },
+  { who: 'who only stop there', from: [-1000, 1000], to: [-120, 90], minutes: 9, times: 0 },
+  { who: 'one of whom may be late, at home next door', from: [-120, 1000], to: [-120, 90], minutes: 29, times: 0 },
+  { who: 'one of whom was there before', from: [-120, 1000], to: [-120, 90], minutes: 30, times: 1 },
+  { who: 'who live next door, and are at home', from: [-120, 90], to: [-120, 90], minutes: 60, times: 0 },
+  { who: 'one of whom is in the next street', from: [-1000, 1000], to: [-120, 260], minutes: 60, times: 0 },
+])('two, known to 150 m, $who, have met: $times', ({ from, minutes, times, to }) => {
+  meetings.expect('m', BOB, null, point);
+  for (const [own, other] of [from, ...Array<number[]>(minutes + 1).fill(to)]) {
+    seen(own!, true, 150);
+    seen(other!, false, 150);
+    vi.advanceTimersByTime(60_000);
+  }
+  expect(events.met).toHaveBeenCalledTimes(times);
+});
+
 test('who passes where the other one was long ago is not near', () => {
   seen(0, true);
   vi.advanceTimersByTime(181_000);
@@ -96,4 +113,25 @@ test.each([
   vi.advanceTimersByTime(15_000);
   seen(meters);
   expect(events.met).toHaveBeenCalledTimes(times);
+});
+
+test('who rides past the house in which the other one waits has not met them', () => {
+  meetings.expect('m', BOB, null, point);
+  seen(-60, true, 60);
+  for (let meters = 1000; meters > -300; meters -= 25) {
+    seen(-60, true, 60);
+    seen(meters, false, 65);
+    vi.advanceTimersByTime(5000);
+  }
+  expect(events.met).not.toHaveBeenCalled();
+});
+
+test('who hides at the agreed place is not given away to somebody who stays next door', () => {
+  meetings.expect('m', BOB, null, point);
+  for (const meters of [1000, ...Array<number>(60).fill(120)]) {
+    meetings.noteUnseen('m', point, point);
+    seen(meters, false, 150);
+    vi.advanceTimersByTime(60_000);
+  }
+  expect(events.met).not.toHaveBeenCalled();
 });

@@ -5,13 +5,17 @@ import { msSince } from './clockTime';
 import { haversineMeters, isPlace } from './geoUtils';
 import { isNear } from './nearness';
 import type { LocationFix, LocationPayload } from './payload';
-import { isAtMeetingPoint } from './sendGates';
+import { hasLeft, isAtMeetingPoint, mayBeAtMeetingPoint } from './sendGates';
 
 /** A position may come only every two minutes. */
 export const SILENT_FOR_MS = 180_000;
 const CLOSE_M = 250;
 /** Passing by is not meeting. */
 const TOGETHER_FOR_MS = 15_000;
+/** Indoors, a phone may not know the meeting point from the house next door. Who stays so long has come for it. */
+const STAYED_FOR_MS = 600_000;
+/** While one of them may still be at home, next door, and only late. */
+const STAYED_LONG_FOR_MS = 1_800_000;
 
 /** Beyond each, the log tells of another distance. */
 const bands = [10, 100, 1000, 10_000];
@@ -19,7 +23,10 @@ const bands = [10, 100, 1000, 10_000];
 interface Side {
   /** Where they set off, as far as they show it. */
   start: LocationFix | null;
+  hasLeft: boolean;
   now: LocationFix | null;
+  /** Both sides know that place. */
+  isSeen: boolean;
   /** When that place became known here, in milliseconds since 1970. */
   cameAt: number;
 }
@@ -35,6 +42,8 @@ export interface MeetingSession {
   isCloseTold: boolean;
   /** Since when they are together; null while they are not. */
   nearSince: number | null;
+  /** Since when both may be at the meeting point. */
+  thereSince: number | null;
   hasMet: boolean;
   band: number;
   cancelTimer: (() => void) | null;
@@ -82,7 +91,9 @@ export class Meetings {
     if (privacyDeferred || !isPlace(value)) return;
     const side = isOwn ? session.own : session.other;
     side.start ??= value;
+    side.hasLeft ||= hasLeft(side.start, value);
     side.now = value;
+    side.isSeen = true;
     side.cameAt = Date.now();
     this.judge(id, session);
   }
@@ -95,6 +106,7 @@ export class Meetings {
     const session = this.sessions.get(id);
     if (!session) return;
     session.own.now = isAtMeetingPoint(fix, agreed, this.events.proximityMeters()) ? fix : null;
+    session.own.isSeen = false;
     session.own.cameAt = Date.now();
     this.judge(id, session);
   }
@@ -117,12 +129,13 @@ export class Meetings {
     if (known) return known;
     const session: MeetingSession = {
       uri,
-      own: { start: null, now: null, cameAt: 0 },
-      other: { start: null, now: null, cameAt: 0 },
+      own: { start: null, hasLeft: false, now: null, isSeen: false, cameAt: 0 },
+      other: { start: null, hasLeft: false, now: null, isSeen: false, cameAt: 0 },
       destination: null,
       expiresAt: null,
       isCloseTold: false,
       nearSince: null,
+      thereSince: null,
       hasMet: false,
       band: -1,
       cancelTimer: null,
@@ -139,6 +152,7 @@ export class Meetings {
     session.cancelTimer = null;
     if (!this.isStillThere(session, own) || !this.isStillThere(session, other)) {
       session.nearSince = null;
+      session.thereSince = null;
       return;
     }
     logDistance(id, session, haversineMeters(own.now, other.now));
@@ -148,18 +162,26 @@ export class Meetings {
     }
     // The place may be large, and neither of them sends anything more from there.
     const haveArrived = this.isAtPoint(session, own.now) && this.isAtPoint(session, other.now);
-    if (!haveArrived && !isNear(own.now, other.now, this.events.proximityMeters())) {
-      session.nearSince = null;
-      return;
-    }
-    session.nearSince ??= Date.now();
-    const left = TOGETHER_FOR_MS - msSince(session.nearSince);
-    if (left <= 0) this.meet(id, session);
+    const areTogether = haveArrived || isNear(own.now, other.now, this.events.proximityMeters());
+    const stay = this.neededStay(session);
+    session.nearSince = sinceWhen(areTogether, session.nearSince);
+    session.thereSince = sinceWhen(stay < Infinity, session.thereSince);
+    const left = msLeft(session.nearSince, TOGETHER_FOR_MS);
+    if (left <= 0 || msLeft(session.thereSince, stay) <= 0) this.meet(id, session);
     else if (haveArrived) session.cancelTimer = this.owned.after(left, () => this.meet(id, session));
   }
 
   private isAtPoint({ destination }: MeetingSession, place: LocationFix | null): boolean {
     return isAtMeetingPoint(place, destination, this.events.proximityMeters());
+  }
+
+  /** Until two have met who may both be at the meeting point. Never when they aren't, or when neither has set off for it. */
+  private neededStay({ destination, other, own }: MeetingSession): number {
+    const isThere = ({ now }: Side): boolean => mayBeAtMeetingPoint(now, destination, this.events.proximityMeters());
+    // Whoever hides must not be found from the next house.
+    if (!own.isSeen || !isThere(own) || !isThere(other)) return Infinity;
+    if (own.hasLeft && other.hasLeft) return STAYED_FOR_MS;
+    return own.hasLeft || other.hasLeft ? STAYED_LONG_FOR_MS : Infinity;
   }
 
   /** Who has been silent for long may be anywhere by now, but who has arrived waits. */
@@ -173,6 +195,10 @@ export class Meetings {
     this.events.met(id, session.uri);
   }
 }
+
+const sinceWhen = (isSo: boolean, before: number | null): number | null => (isSo ? (before ?? Date.now()) : null);
+
+const msLeft = (since: number | null, needed: number): number => (since === null ? Infinity : needed - msSince(since));
 
 export const shortId = (id: string): string => id.slice(0, 8);
 

@@ -60,9 +60,20 @@ export const hiddenWithin = ({ excludeOriginRadiusMeters, originPoint }: ShareEn
 /** In metres. Now and then, phones err by half more than they say. */
 const errorOf = ({ accuracy }: LocationFix): number => 1.5 * (accuracy ?? 0);
 
+/** Nobody has left by an error of their phone. */
+export const hasLeft = (start: LocationFix, fix: LocationFix): boolean =>
+  haversineMeters(start, fix) > Math.max(AWAY_M, errorOf(start) + errorOf(fix));
+
+/** As far as the phone can tell. Enough only to end a meeting. */
+export const mayBeAtMeetingPoint = (
+  fix: LocationFix | null,
+  destination: Coordinates | null,
+  proximityMeters: number,
+): boolean => fix !== null && isAtMeetingPoint(fix, destination, Math.max(proximityMeters, errorOf(fix)));
+
 /**
- * For a share "until I return". "left" and "back" are told once. Nobody has left by an error of their phone, or the share would
- * end on the sofa, and no such error keeps it from ending at home.
+ * For a share "until I return". "left" and "back" are told once. An error of the phone neither ends the share on the sofa nor
+ * keeps it from ending at home.
  */
 export function followReturn(entry: ShareEntry, fix: LocationFix): 'left' | 'back' | null {
   if (entry.kind !== 'untilIReturn') return null;
@@ -77,7 +88,7 @@ export function followReturn(entry: ShareEntry, fix: LocationFix): 'left' | 'bac
     entry.untilReturnOrigin = place(fix);
     return null;
   }
-  if (isThere || distance <= errorOf(start) + errorOf(fix)) return null;
+  if (isThere || !hasLeft(start, fix)) return null;
   entry.untilReturnDeparted = true;
   return 'left';
 }
