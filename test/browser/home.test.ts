@@ -22,7 +22,9 @@ test('the whole way from signing in to an open chat needs only a keyboard', asyn
   await page.keyboard.press('Enter');
   await isAtHome(app, 'alice');
   await tabTo(page, app, /^Enter address$/);
+  await app.locator('body').evaluate(() => new Promise((later) => setTimeout(later))); // the field selects its text first
   await page.keyboard.type('bob');
+  await app.getByRole('button', { name: /^bob\b/i }).waitFor();
   await tabTo(page, app, /^bob\b/i);
   await page.keyboard.press('Enter');
   await app.getByPlaceholder('Type a message...').waitFor();
