@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
-import { befriend, openTown, say } from './kit';
+import { befriend, openTown, PASSWORD, say } from './kit';
 import { answer, dial, isAtRest, ringsAt, talk } from './kit/calling';
 import type { Handset } from './kit/Handset';
 
@@ -23,6 +23,17 @@ const press = async (name: string): Promise<void> => {
   button(name)!.click();
 };
 
+async function recordedCall(caller: Handset, recorder: Handset): Promise<void> {
+  await recorder.nuvra.setAccountSetting(CONSENT, true);
+  await recorder.nuvra.setAccountSetting('rtp.enableAudioRecording', true);
+  dial(caller, recorder.address);
+  await answer(recorder);
+  await talk(caller, recorder);
+  await recorder.shows('Recording');
+  caller.nuvra.hangupCall(caller.nuvra.state.currentCall!.id, 'user_hangup_call');
+  await isAtRest(caller, recorder);
+}
+
 test('a recording lies in the chat with whom it was made, on all own devices and nowhere else', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice', { os: 'ios' });
@@ -30,14 +41,7 @@ test('a recording lies in the chat with whom it was made, on all own devices and
   const tablet = await town.signIn('bob', { phone: 'tablet' });
   await befriend(bob, 'alice');
   await befriend(tablet, 'alice');
-  await bob.nuvra.setAccountSetting('disclaimers.callRecording', true);
-  await bob.nuvra.setAccountSetting('rtp.enableAudioRecording', true);
-  dial(alice, bob.address);
-  await answer(bob);
-  await talk(alice, bob);
-  await bob.shows('Recording');
-  alice.nuvra.hangupCall(alice.nuvra.state.currentCall!.id, 'user_hangup_call');
-  await isAtRest(alice, bob);
+  await recordedCall(alice, bob);
   const recording = [[alice.address, 'incoming', 1, '{"l":[10,20],"r":[30,40]}']];
   await expect.poll(() => recordingsOf(bob)).toEqual(recording);
   await expect.poll(() => recordingsOf(tablet)).toEqual(recording);
@@ -57,6 +61,27 @@ test('a recording lies in the chat with whom it was made, on all own devices and
   expect(await bob.platform.files.list(kept)).toEqual([]);
   const left = await bob.platform.files.list(bob.platform.files.documents);
   expect(left.filter(({ name }) => name.includes('recording'))).toEqual([]);
+});
+
+test('a recording is not among the notes of a new phone, however late that can open what is sealed', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const bob = await town.signIn('bob');
+  await befriend(bob, 'alice');
+  await recordedCall(alice, bob);
+  const partiesOn = async (handset: Handset): Promise<string> => (await recordingsOf(handset)).join();
+  await expect.poll(() => partiesOn(bob)).toContain(alice.address);
+
+  const tablet = await town.newPhone('bob', { phone: 'tablet' });
+  const { pgp } = tablet.platform;
+  const open = pgp.decryptWithPassword.bind(pgp);
+  vi.spyOn(pgp, 'decryptWithPassword').mockImplementation(async (...sealed) => {
+    await expect.poll(() => tablet.nuvra.state.syncConversations).toBe(true);
+    await new Promise((later) => setTimeout(later, 500)); // so that it comes after all that the journal has
+    return open(...sealed);
+  });
+  await tablet.nuvra.handleSignIn(tablet.address, PASSWORD);
+  await expect.poll(() => partiesOn(tablet)).toContain(alice.address);
 });
 
 test('whoever clears their notes on all devices leaves the recordings of calls to one that was off', async () => {

@@ -48,11 +48,11 @@ export const openingBodies = operations({
   },
 
   /** At the start, and longer on a new phone, nobody knows yet whether there is a key to open it with. */
-  async _keysOnceKnown(): Promise<AccountKeys | null> {
+  async _keysOnceKnown(withinMs = KEYS_WITHIN_MS): Promise<AccountKeys | null> {
     await this._waitUntil(() => {
       const { keyEscrowChecked, keys } = this.state;
       return !!keys && (!!keys.private || keyEscrowChecked);
-    }, KEYS_WITHIN_MS);
+    }, withinMs);
     return this.state.keys;
   },
 

@@ -21,7 +21,11 @@ import { timestampedLog } from '../foundation/log';
 import { parseMetadataRecord } from '../messaging/metadataRecords';
 import type { JournalEntry } from '../nuvrartc/types';
 import { journalRemovals } from './journalOperations';
+import type { Replay } from './journalReplay';
 import type { RemovalTimes } from './removalNotes';
+
+/** The user looks at a covered screen meanwhile. */
+const KEY_WITHIN_MS = 5000;
 
 /** Entries that become no message here: news of the moment, or for others in the house. */
 const passing = new Set([
@@ -60,10 +64,12 @@ export const journalNotices = operations({
   },
 
   /** Tells a recording of a call, which travels between the user's own devices, to whom it belongs. */
-  async _placeRecording({ content, contentType, sender }: JournalEntry): Promise<void> {
+  async _placeRecording(replay: Replay, { content, contentType, sender }: JournalEntry): Promise<void> {
     if (contentType !== METADATA || !this._isOwnAddress(sender.uri)) return;
     const record = parseMetadataRecord(content);
-    if (record?.action === 'call_recording') await this.placeCallRecording(record);
+    if (record?.action !== 'call_recording') return;
+    await (replay.keysKnown ??= this._keysOnceKnown(KEY_WITHIN_MS));
+    await this.placeCallRecording(record);
   },
 
   _takeNotice(entry: JournalEntry): void {

@@ -31,6 +31,8 @@ export interface Replay {
   /** Contacts who had newer messages already than some that were missed. */
   overtaken: Set<Contact>;
   entriesApplied: number;
+  /** On a new phone, the notes that say to whom recordings belong wait for the key, but only once. */
+  keysKnown: Promise<unknown> | null;
 }
 
 /** Applies the kept pages, so that this phone shows what the account's other devices show. Doing it twice changes nothing. */
@@ -69,7 +71,7 @@ export const journalReplay = operations({
     this._noteReads(replay, entries); // of a page that was left from an earlier run
     await this._lookUpStored(replay, entries);
     // Notes on recordings come first: they say where the recordings belong.
-    for (const entry of entries) await this._placeRecording(entry);
+    for (const entry of entries) await this._placeRecording(replay, entry);
     this._endJournalMeetings(entries);
     const kept = entries.filter((entry) => this._isKept(entry));
     const complete = await this._readJournalMessages(replay, kept);
@@ -127,6 +129,7 @@ async function beginReplay(root: Nuvra, { account, readUntil, reads }: JournalSy
     news: new Map(),
     overtaken: new Set(),
     entriesApplied: 0,
+    keysKnown: null,
   };
   root._noteReads(replay, reads);
   return replay;
