@@ -71,6 +71,21 @@ test('an office and somebody who works there stay two when both are new, each on
   expect([people(phone), people(tablet)]).toEqual([both, both]);
 });
 
+test('whoever also writes from a landline before a new phone has the address book is still reached at their account', async () => {
+  const town = await openTown({ addressBook: true });
+  const { controls } = town.server;
+  await seedBook(town, 'alice', [person('1', 'Sam King', UNCLE!, LANDLINE)]);
+  for (const sender of [UNCLE!, `${LANDLINE}@alpha.test`])
+    await controls.injectMessage({ sender, receiver: 'alice@alpha.test', contentType: 'text/plain', content: 'Hello' });
+  await controls.disturbBook({ request: 'addressbook-fetch', what: '503 Busy', times: 1 });
+  const alice = await town.signIn('alice');
+  await expect.poll(() => alice.nuvra.lookupContact(LANDLINE)?.lastMessage).toBe('Hello');
+  await follow(alice);
+  const sam = (await controls.bookOf(alice.address)).contacts.find(({ name }) => name === 'Sam King');
+  expect(sam?.uris).toContainEqual(expect.objectContaining({ uri: UNCLE, default: true }));
+  expect(people(alice)).toEqual([`Sam King: ${UNCLE} ${LANDLINE}`]);
+});
+
 test('what two devices change about one person holds on both, also where one of them was away', async () => {
   const town = await openTown({ addressBook: true });
   const [phone, tablet] = await twoDevices(town);

@@ -39,8 +39,12 @@ export function meet(root: Nuvra, card: Contact, contact: ServerContact): Meetin
   const facts = isChangedHere ? withOwnChanges(seen, mine, theirs) : asOnServer(seen, mine, theirs);
   // The account's address only stands in for an e-mail address that nobody has told yet.
   if (isOwn && !seen?.email && theirs.email && mine.email === state.accountId) facts.email = theirs.email;
-  // What was switched on before the two have met is the user's.
-  if (card.remote_id !== contact.id) facts.flags = [...new Set([...mine.flags, ...facts.flags])];
+  if (card.remote_id !== contact.id) {
+    // What was switched on before the two have met is the user's.
+    facts.flags = [...new Set([...mine.flags, ...facts.flags])];
+    // Who was not named here may only have written from a further number: the server knows the main address.
+    if (!mine.flags.includes('named')) facts.main = theirs.main;
+  }
   return {
     change: changeTo(rules, card, facts, isOwn),
     switches: isOwn ? turned(privacy, mine.flags, facts.flags) : [],
