@@ -272,6 +272,24 @@ test('whoever was deleted before the server knew them is back when another devic
   expect(people(phone)).toEqual([`Dave King: ${DAVE}`]);
 });
 
+test('whoever is deleted right after their first text is gone from the other device, too, until they are restored there', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  const text = { sender: MALLORY!, receiver: phone.address, contentType: 'text/plain', content: 'Buy this' };
+  await town.server.controls.injectMessage(text);
+  for (const { nuvra } of [phone, tablet])
+    await expect.poll(() => nuvra.lookupContact(MALLORY!)?.lastMessage).toBe('Buy this');
+  await phone.nuvra.softDeleteContacts([MALLORY!]);
+  await tablet.reopen(); // which tells the server of her
+  await tablet.registered();
+  for (const device of [tablet, phone, tablet]) await follow(device);
+  expect([people(phone), people(tablet)]).toEqual([[], []]);
+
+  await tablet.nuvra.restoreContacts([MALLORY!]);
+  for (const device of [tablet, phone]) await follow(device);
+  expect([people(phone), people(tablet)]).toEqual([[`Mallory: ${MALLORY}`], [`Mallory: ${MALLORY}`]]);
+});
+
 test('somebody added again after "Send to graveyard" keeps the new name on the device that had buried them', async () => {
   const town = await openTown({ addressBook: true });
   const [phone, tablet] = await twoDevices(town);

@@ -113,7 +113,9 @@ async function pushDeletes(root: Nuvra, contacts: readonly Contact[], reason: st
   if (!(await enterDeleted(root, [...moved.keys()])))
     return logPending(root, 'Deleted on the server not written', reason, people);
   const left = await leaveOtherGroups(root, moved);
-  for (const contact of people) {
+  for (const [id, contact] of moved) {
+    // Else whoever is restored elsewhere would look as if the server had only just got to know them.
+    if (!contact.remote_id) await root.changeContact(contact.id, () => ({ remote_id: id }), 'addressbook-replicate-id');
     await root._abSetLocalFlag(contact, 'serverDeletePending', false);
     await root._abSetLocalFlag(contact, 'serverDeleted', true);
     root._auditContactEvent('SERVER-DELETED-GROUP', contact, reason);
@@ -199,6 +201,7 @@ export async function applyDeletedGroup(root: Nuvra): Promise<void> {
   const members = deletedPeople(book.groups);
   const entering: Contact[] = [];
   const leaving: Contact[] = [];
+  const unheard: Contact[] = [];
   for (const { id } of candidates) {
     const contact = root.contactIndex.get(id);
     // What the user has done here is still on its way.
@@ -208,8 +211,13 @@ export async function applyDeletedGroup(root: Nuvra): Promise<void> {
     // Nobody looks for the server's copy of whoever was never there and is not.
     const copy = members.size > 0 || isMarked ? root._abFindServerContactByUri(contact) : null;
     if (copy && members.has(copy.id) && !isMarked) entering.push(contact);
-    if (copy && !members.has(copy.id) && isMarked && isTheirs(root, contact, copy)) leaving.push(contact);
+    if (!copy || members.has(copy.id) || !isMarked || !isTheirs(root, contact, copy)) continue;
+    // Deleted before the server knew them: another device has only found the old texts, and the user has added nobody.
+    const isUnheard = !contact.remote_id && copy.attributes['stranger'] === true;
+    (isUnheard ? unheard : leaving).push(contact);
   }
+  for (const contact of unheard) await root._abSetLocalFlag(contact, 'serverDeletePending', true);
+  await root._abPushDeletes(unheard, 'pending');
   if (entering.length > 0 || leaving.length > 0) await followDeleted(root, entering, leaving);
 }
 
