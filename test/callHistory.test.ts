@@ -101,12 +101,13 @@ test('whoever calls for the first time, or from the graveyard, while the user si
   }
 });
 
-test('a number that is dialled as at home is in the list once', async () => {
+test('a number that is dialled as at home is in the list once, under its name in the phone book', async () => {
   const { nuvra } = await offlineAccount();
   await nuvra.loadNuvraContacts('test');
+  nuvra.setState({ avatarNames: new Map([['+31612345678', 'Finn Visser']]) });
   await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
   for (const address of ['0612345678', '+31612345678']) await nuvra.addHistoryEntry(address, 'call'); // as it begins, and as it ends
-  expect(nuvra.state.allContacts.map(({ uri }) => uri)).toEqual(['+31612345678']);
+  expect(nuvra.state.allContacts).toMatchObject([{ name: 'Finn Visser', uri: '+31612345678' }]);
 });
 
 test('calls that came while the phone was off are there once, and stay deleted', async () => {

@@ -88,7 +88,8 @@ async function addCaller(root: Nuvra, address: string, entry: (contact: Contact)
     const called = callContact && isSameCaller(root, callContact.uri, contact.uri) ? callContact : null;
     const name = called && !root._abNameIsEcho(called.name, called.uri) ? called.name : null;
     contact.tags = withTag(contact.tags, 'tel');
-    contact.name = root._abNameForContact(userPart(address)) || name || contact.name;
+    const listed = root._abNameForContact(userPart(contact.uri)) || root._abNameForContact(userPart(address));
+    contact.name = listed || name || contact.name;
     contact.photo ||= root._abPhotoForContact(userPart(address), '') || called?.photo || null;
   }
   Object.assign(contact, entry(contact));
