@@ -9,6 +9,7 @@ test.each<[string, PstnRules, string]>([
   ['0207654321@alpha.test', dutch, '0031207654321@alpha.test'],
   ['+310207654321', dutch, '0031207654321'],
   ['0044207654321', dutch, '0044207654321'],
+  ['010 44 20 7654 3210', { replaceLeadingZero: '+81', replacePlus: '010' }, '010442076543210'],
   ['+31207654321', { replacePlus: '' }, '31207654321'],
   ['+31207654321', {}, '+31207654321'],
   ['bob@alpha.test', dutch, 'bob@alpha.test'],

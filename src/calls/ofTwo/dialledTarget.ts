@@ -1,7 +1,7 @@
 import { cleanDialHandle } from '../../foundation/addresses';
-import { userPart } from '../../foundation/addressParts';
+import { atDomain, userPart } from '../../foundation/addressParts';
 import { timestampedLog } from '../../foundation/log';
-import { type PstnRules, stripTrunkZeroAfterCountryCode } from '../../foundation/phoneNumbers';
+import { applyLeadingZeroRule, type PstnRules, stripTrunkZeroAfterCountryCode } from '../../foundation/phoneNumbers';
 
 type Rewrite = (target: string, rules: PstnRules) => string;
 
@@ -9,8 +9,7 @@ type Rewrite = (target: string, rules: PstnRules) => string;
 const rewrites: Record<string, Rewrite> = {
   'separators removed': cleanDialHandle<string>,
   'trunk zero removed': stripTrunkZeroAfterCountryCode,
-  'leading zero replaced': (target, { replaceLeadingZero }) =>
-    replaceLeadingZero && /^0(?!0)\d+$/.test(userPart(target)) ? replaceLeadingZero + target.slice(1) : target,
+  'leading zero replaced': (target, rules) => applyLeadingZeroRule(userPart(target), rules) + atDomain(target),
   // An empty text counts: some servers want the number without its "+".
   'plus replaced': (target, { replacePlus }) =>
     replacePlus !== undefined && target.startsWith('+') ? replacePlus + target.slice(1) : target,

@@ -1,4 +1,4 @@
-import { atDomain, userPart } from '../../foundation/addressParts';
+import { dialledTarget } from '../../calls/ofTwo/dialledTarget';
 import type { PstnRules } from '../../foundation/phoneNumbers';
 
 interface Dialling {
@@ -6,15 +6,8 @@ interface Dialling {
   defaultDomain: string;
 }
 
-/** Numbers as the user's server wants them dialled; everybody else by their address. */
+/** Numbers as for a call of two; everybody else by their address. */
 export function invitedAddress(typed: string, { defaultDomain, rules }: Dialling): string {
-  const address = typed.replaceAll(' ', '');
-  if (!address) return '';
-  return dialled(userPart(address), rules) + (atDomain(address) || (defaultDomain && `@${defaultDomain}`));
-}
-
-/** The zero first: what takes its place may begin with a plus. */
-function dialled(user: string, { replaceLeadingZero, replacePlus }: PstnRules): string {
-  const number = replaceLeadingZero && /^0(?!0)\d+$/.test(user) ? replaceLeadingZero + user.slice(1) : user;
-  return typeof replacePlus === 'string' && number.startsWith('+') ? replacePlus + number.slice(1) : number;
+  const target = dialledTarget(typed.replaceAll(' ', ''), rules);
+  return !target || target.includes('@') || !defaultDomain ? target : `${target}@${defaultDomain}`;
 }
