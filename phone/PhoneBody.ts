@@ -75,7 +75,7 @@ function assemble(ground: Ground, options: PhoneOptions) {
   const notices = new Notices(screen, place);
   const { timers } = ground;
   const copies = new SharedCopies(memory, timers);
-  const people = new KnownPeople(databases.facility(always), screen.view.os, cards);
+  const people = new KnownPeople(databases.facility(always), screen.view.os, cards, keyValue);
   const unread = unreadCounts(memory);
   const callEvents = new CallEvents(screen, place, keyValue);
   const calls = new CallCards({ screen, place, sound, callEvents, doNotDisturb, timers });

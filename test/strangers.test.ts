@@ -144,14 +144,24 @@ test('a landline that two people share is answered by itself only for whose it i
   expect(await ringsAt(carol)).toMatchObject({ name: 'Mother' });
 });
 
-test.each(['android', 'ios'] as const)(
-  'whoever is blocked by a number that was pasted as people write it is silent on %s, however it is written when they call',
-  async (os) => {
+test.each([
+  ['ios', "the user's"],
+  ['android', "the server's"],
+] as const)(
+  'whoever is blocked by a number that was pasted as people write it is silent on %s with %s country code, however it is written when they call',
+  async (os, whose) => {
     const town = await openTown();
     const carol = await town.signIn('carol', { ...allowed, os });
-    const { nuvra } = carol;
+    const { nuvra, platform } = carol;
     await canBeWoken(carol);
-    await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+    if (whose === "the user's") {
+      await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+    } else {
+      const kept = JSON.parse((await platform.keyValue.get('configuration'))!) as object;
+      const configuration = JSON.stringify({ ...kept, pstn: { rules: { replaceLeadingZero: '+31' } } });
+      await platform.keyValue.set('configuration', configuration);
+      nuvra.initConfiguration(configuration, 'url');
+    }
     const dave = nuvra.newContact('dave@alpha.test', 'Dave')!;
     await nuvra.saveContactByUser({ uri: dave.uri, displayName: 'Dave' });
     const uris = [dave.uri, '+31 (0)6-1234 5678'];

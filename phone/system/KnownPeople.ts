@@ -3,6 +3,7 @@ import {
   callerForms,
   domainEntry,
   isAutoAnswered,
+  keptPstnRules,
   type KnownPerson,
   type Refusal,
   refusalOf,
@@ -13,6 +14,7 @@ import {
 } from '../../src/calls/callerRules';
 import type { Database, Databases, Row, Value } from '../../src/platform/database';
 import type { Os } from '../../src/platform/device';
+import type { KeyValue } from '../../src/platform/keyValue';
 import { nameOnCard, type PhoneBookCards } from './PhoneBookCards';
 
 /** What the phone makes of somebody who calls or writes. */
@@ -67,6 +69,7 @@ export class KnownPeople {
     databases: Databases,
     private readonly os: Os,
     private readonly cards: PhoneBookCards,
+    private readonly keyValue: KeyValue,
   ) {
     this.database = databases.open('nuvra.db');
   }
@@ -112,12 +115,13 @@ export class KnownPeople {
       const user = String(active['account']);
       const domain = domainEntry(address);
       const settings = objectIn(active['settings']) as Settings;
+      const pstnRules = keptPstnRules(objectIn(await this.keyValue.get('configuration')), settings);
       const [domains, proven, ...others] = await Promise.all([
         domain ? peopleAt(database, user, [domain]) : [],
-        ...forms.map((form) => peopleAt(database, user, storedForms(form, user, settings))),
+        ...forms.map((form) => peopleAt(database, user, storedForms(form, user, pstnRules))),
       ]);
       const contacts = [proven!, ...others].flat();
-      const ownForms = storedForms(address, user, settings);
+      const ownForms = storedForms(address, user, pstnRules);
       const owners = proven!.filter(({ uri }) => ownForms.includes(uri));
       const blockedUris = domains.filter(({ tags }) => tags.includes('blocked')).map(({ uri }) => uri);
       return {

@@ -1,9 +1,11 @@
+import { effectivePstnRules } from '../accounts/settings/settingRules';
 import { hasTag } from '../contacts/contactTags';
 import type { AccountSettings } from '../foundation/accountSettings';
 import { atDomain, domainOf, userPart } from '../foundation/addressParts';
 import { isAnonymous, isConferenceUri, normalizeAnonymousUri } from '../foundation/addresses';
 import { givenName } from '../foundation/givenName';
-import { isTelephoneUser } from '../foundation/phoneNumbers';
+import { recordOf } from '../foundation/outsideInput';
+import { isTelephoneUser, type PstnRules } from '../foundation/phoneNumbers';
 import { create } from '../foundation/uriRules';
 
 /**
@@ -62,13 +64,16 @@ export function ringingName(address: string, known: readonly Named[], ownName: s
 }
 
 /** Every way in which an address may stand among the account's contacts: telephone numbers have several. */
-export function storedForms(address: string, account: string, settings: AccountSettings = {}): string[] {
+export function storedForms(address: string, account: string, pstnRules: PstnRules): string[] {
   const plain = normalizeAnonymousUri(address.trim().toLowerCase());
-  const code = settings['pstn']?.['replaceLeadingZero'];
-  const pstnRules = typeof code === 'string' ? { replaceLeadingZero: code } : null;
   const rules = create({ defaultDomain: domainOf(account), pstnRules });
   // A number may be written as it is dialled at home, and is stored in one form.
   return [...new Set([plain, rules.canonicalPstn(plain), ...rules.phoneNumberVariants(plain)])];
+}
+
+/** As the app has them of the server's configuration, which it keeps, and of the user's settings. */
+export function keptPstnRules(configuration: Record<string, unknown>, settings: AccountSettings): PstnRules {
+  return effectivePstnRules(recordOf(recordOf(configuration['pstn'])['rules']) as PstnRules, settings);
 }
 
 /** "@beta.test", as a blocked domain is written. */

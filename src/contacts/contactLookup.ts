@@ -53,8 +53,7 @@ export const contactLookup = operations({
    * form may be another contact's, and still rings from the same telephone.
    */
   isBlockedUri(address: string): boolean {
-    const { accountId, accountSetting } = this.state;
-    const forms = storedForms(address, accountId, accountSetting);
+    const forms = storedForms(address, this.state.accountId, this.getEffectivePstnRules());
     return forms.flatMap((form) => this.lookupContacts(form)).some((contact) => hasTag(contact, 'blocked'));
   },
 
