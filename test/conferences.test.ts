@@ -93,3 +93,10 @@ test('nobody rings whom the user does not want to hear now', async () => {
   await carol.nuvra.state.connection!.ping(20_000); // all that was sent to her before is there
   expect(carol.phone.view().calls).toEqual([]);
 });
+
+test('a telephone that is chosen before a room is entered is dialled as the server wants it, and nobody else is', async () => {
+  const alice = await (await openTown()).signIn('alice');
+  const others = ['+31612345678@beta.test', 'bob@alpha.test'];
+  enter(alice, TEA, ['+31612345678', '0031612345678@alpha.test', ...others]);
+  expect(alice.nuvra.state.participantsToInvite).toEqual(['0031612345678@alpha.test', ...others]);
+});

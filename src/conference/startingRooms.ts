@@ -2,11 +2,13 @@ import type { Contact } from '../contacts/contact';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
+import { isPhoneNumber } from '../foundation/phoneNumbers';
 import type { ConferenceCall } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 import { isConferenceCall } from '../calls/callKinds';
 import type { OutgoingConferenceOptions } from '../calls/outgoingMedia';
 import { followFeeds } from './roomFeeds';
+import { invitedAddress } from './visit/invitedAddress';
 import { RoomVisit } from './visit/RoomVisit';
 
 const WAKE_WITHIN_MS = 1500;
@@ -20,7 +22,8 @@ export const startingRooms = operations({
     if (!given) return;
     const room = given.includes('@') ? given : `${given}@${this.state.defaultConferenceDomain}`;
     if (this._isOnWayInto(room)) return comeBack(this, options.callUUID);
-    const { accountId } = this.state;
+    const { accountId, defaultDomain } = this.state;
+    const dialling = { rules: this.getEffectivePstnRules(), defaultDomain };
     const callUUID = options.callUUID ?? phone.crypto.uuid();
     const media: OutgoingConferenceOptions = { audio: true, video: true, ...options, callUUID };
     this._leaveOtherCalls('a conference begins', media);
@@ -33,7 +36,9 @@ export const startingRooms = operations({
       outgoingCallUUID: callUUID,
       callContact: contact,
       selectedContact: media.acceptedInvite ? contact : open,
-      participantsToInvite: participants,
+      participantsToInvite: [
+        ...new Set(participants.map((one) => (isPhoneNumber(one) ? invitedAddress(one, dialling) : one))),
+      ],
       terminatedReason: null,
       reconnectingCall: Boolean(media.reconnect) && reconnectingCall,
     }));
