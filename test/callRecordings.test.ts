@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
 import { befriend, openTown, PASSWORD, say } from './kit';
-import { answer, dial, isAtRest, ringsAt, talk } from './kit/calling';
+import { answer, canBeWoken, dial, isAtRest, ringsAt, talk } from './kit/calling';
 import type { Handset } from './kit/Handset';
 
 /** With whom the recordings on a phone were made, as its chats have it. */
@@ -225,6 +225,25 @@ test.each<[string, (bob: Handset, caller: string) => Promise<void>]>([
   await turnOff(bob, alice.address);
   await expect.poll(() => recordingsOf(bob)).toHaveLength(1);
   expect(bob.nuvra.state.currentCall?.state).toBe('established');
+});
+
+test('whoever is never to be recorded is not, also when their call opens the app', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { permissions: 'granted' })];
+  await befriend(bob, 'alice');
+  await bob.nuvra.setAccountSetting(CONSENT, true);
+  await bob.nuvra.setAccountSetting('rtp.enableAudioRecording', true);
+  const form = { uri: alice.address, displayName: 'Alice', localProperties: { enableAudioRecording: false } };
+  await bob.nuvra.saveContactByUser(form, bob.nuvra.lookupContact(alice.address));
+  await canBeWoken(bob);
+  bob.close();
+  dial(alice, bob.address);
+  await answer(bob);
+  await bob.opens();
+  await talk(alice, bob);
+  alice.nuvra.hangupCall(alice.nuvra.state.currentCall!.id, 'user_hangup_call');
+  await isAtRest(alice, bob);
+  expect(await recordingsOf(bob)).toEqual([]);
 });
 
 test('whoever stops the recording is not recorded again after a look at the picture', async () => {

@@ -40,6 +40,8 @@ export class RecordingDesk {
     this.facts = facts;
     this.isWanted = isWanted(facts);
     if (before?.callUUID !== facts.callUUID || wasWanted !== this.isWanted) this.begin(facts);
+    // The call is often there before it is known whose it is.
+    if (wasWanted && !this.isWanted) this.stop();
     const { state } = facts;
     if (this.view.phase === 'armed' && answered.has(state)) {
       timestampedLog(`[call] call ${state} with armed recorder — starting recording now`);
