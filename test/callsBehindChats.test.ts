@@ -127,7 +127,7 @@ test('only whoever is ticked during a call can be taken from it into a room', as
   expect(isOffered()).toBe(true);
 });
 
-test('photos that are picked wait in their chat until the call that came is over', async () => {
+test.each(['before', 'during'])('photos picked %s a call wait in their chat until it is over', async (when) => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice', allowed), await town.signIn('bob', allowed)];
   await befriend(alice, 'bob');
@@ -137,13 +137,18 @@ test('photos that are picked wait in their chat until the call that came is over
   await expect.poll(() => named('Attach photos or videos'), WAIT).not.toBeNull();
   named('Attach photos or videos')!.click();
   const photo = { name: 'sea.jpg', type: 'image/jpeg', content: new Uint8Array(3) };
-  alice.phone.answer(await alice.phone.whenAsked('library'), [photo]);
-  await expect.poll(() => named('Discard files'), WAIT).not.toBeNull();
+  const library = await alice.phone.whenAsked('library');
+  const pick = (): void => alice.phone.answer(library, [photo]);
+  if (when === 'before') {
+    pick();
+    await expect.poll(() => named('Discard files'), WAIT).not.toBeNull();
+  }
 
   dial(bob, alice.address);
   await answer(alice);
   await talk(alice, bob);
   expect(named('Discard files')).toBeNull();
+  if (when === 'during') pick();
   bob.nuvra.hangupCall(bob.nuvra._idOnScreen(), 'user_hangup_call');
   await isAtRest(alice, bob);
   await openChat();

@@ -16,7 +16,7 @@ const PICKING_MS = 45_000;
 export const CAPTION_PLACEHOLDER = 'Add a note, or just click Send...';
 const NOT_SENT = 'The file could not be sent';
 
-type PickedFiles = Pick<ChatState, 'sharingAssets' | 'sharingMessages'>;
+export type PickedFiles = Pick<ChatState, 'sharingAssets' | 'sharingMessages'>;
 
 /** What the picker has left here. The files of other apps stay. */
 export function removePicked(files: readonly Pick<Asset, 'uri'>[]): void {
@@ -51,7 +51,10 @@ export const attaching = chatOperations({
       postSystemNotification(NOT_SENT);
     });
     stopWaiting();
-    if (this._pick !== pick) return;
+    if (this._pick !== pick) {
+      if (picked) this._leavePicked(picked);
+      return;
+    }
     this._pick = null;
     this.setState({ gettingSharedAsset: false });
     if (!picked) return contactStopShare();

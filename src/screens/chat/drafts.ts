@@ -1,6 +1,6 @@
 import { routerHistory } from '../../foundation/routerHistory';
 import type { Draft } from '../../messaging/fields';
-import { CAPTION_PLACEHOLDER, removePicked } from './attaching';
+import { CAPTION_PLACEHOLDER, type PickedFiles, removePicked } from './attaching';
 import { chatOperations } from './chatOperations';
 import { nothingWritten } from './chatState';
 
@@ -33,6 +33,13 @@ export const drafts = chatOperations({
     const isForCall = this.props.call ?? ['/call', '/conference'].includes(routerHistory.path);
     if (isForCall) this.props.drafts.set(this._draftKey, { ...this._draft, interrupted });
     else removePicked(sharingAssets);
+  },
+
+  /** The same for what is chosen or taken once the screen has gone: the library and the camera stay open above it. */
+  _leavePicked(picked: PickedFiles): void {
+    const { interrupted } = this._draft;
+    if (!interrupted) return removePicked(picked.sharingAssets);
+    this.props.drafts.set(this._draftKey, { ...this._draft, interrupted: { ...interrupted, ...picked } });
   },
 
   _resumeDraft(): void {
