@@ -246,6 +246,26 @@ test('whoever is never to be recorded is not, also when their call opens the app
   expect(await recordingsOf(bob)).toEqual([]);
 });
 
+test('a recording that was begun by hand goes on when a lost call is placed again', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await bob.nuvra.setAccountSetting(CONSENT, true);
+  dial(bob, alice.address);
+  await answer(alice);
+  await talk(alice, bob);
+  alice.nuvra.goBackToHomeFromCall(); // so that the only button is bob's
+  await expect.poll(() => document.querySelectorAll('[aria-label="Record call"]').length).toBe(1);
+  await press('Record call');
+  await isShown('Recording');
+  bob.nuvra.hangupCall(bob.nuvra.state.currentCall!.id, 'outgoing_connection_failed');
+  await answer(alice);
+  await talk(alice, bob);
+  await bob.shows('Recording');
+  bob.nuvra.hangupCall(bob.nuvra.state.currentCall!.id, 'user_hangup_call');
+  await isAtRest(alice, bob);
+  await expect.poll(() => recordingsOf(bob)).toHaveLength(2);
+});
+
 test('whoever stops the recording is not recorded again after a look at the picture', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];

@@ -54,16 +54,16 @@ export const endOfCall = operations({
       currentCall: null,
       reconnectingCall: true,
     });
-    // Who didn't want this talk recorded is not asked again in the middle of it.
-    const callUUID = phone.crypto.uuid();
-    const answer = this._recordingAnswers.get(call.id);
-    if (answer) this._recordingAnswers.set(callUUID, answer);
     this._cancelRedial?.();
     const hasSlept = noticeSleep(REDIAL_AFTER_MS);
     this._cancelRedial = this.owned.after(REDIAL_AFTER_MS, () => {
       // The user may have hung up, taken another call or signed out meanwhile.
       if (!this.state.reconnectingCall || this.callOnScreen || !this.state.accountId || this.signOut) return;
       if (hasSlept()) return giveUpRedial(this);
+      // Who didn't want this talk recorded is not asked again in the middle of it, and what was begun by hand goes on.
+      const callUUID = phone.crypto.uuid();
+      const answer = this._recordingAnswers.get(call.id);
+      if (answer) this._recordingAnswers.set(callUUID, answer);
       if (isConferenceUri(target, this.state.defaultConferenceDomain))
         void this.callKeepStartConference(target, options);
       else void this.callKeepStartCall(target, { ...options, callUUID });

@@ -110,8 +110,8 @@ export const callsOfAccount = () => ({
   },
   /** The call whose report was asked for last. */
   _reportWanted: null as string | null,
-  /** By call UUID. */
-  _recordingAnswers: new Map<string, 'agreed' | 'declined'>(),
+  /** By call UUID. "cut off": it was recorded by hand when it was lost. */
+  _recordingAnswers: new Map<string, 'agreed' | 'declined' | 'cut off'>(),
   /** With whom recordings from other devices were made, by transfer id. */
   _callRecordingParties: new Map<string, string>(),
   /** By Call-ID. */

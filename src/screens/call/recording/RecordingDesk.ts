@@ -47,7 +47,10 @@ export class RecordingDesk {
       timestampedLog(`[call] call ${state} with armed recorder — starting recording now`);
       void this.start();
     } else if (state === 'terminated' && before?.state !== 'terminated') {
-      if (this.recording) timestampedLog('[call] auto-stopping recording — call terminated');
+      if (this.recording) {
+        timestampedLog('[call] auto-stopping recording — call terminated');
+        if (facts.call && !this.isWanted) facts.recordingAnswers.set(facts.call.id, 'cut off');
+      }
       this.stop();
     }
   }
@@ -102,8 +105,10 @@ export class RecordingDesk {
 
   private begin(facts: RecordingFacts): void {
     const { callUUID, recordingAnswers, state } = facts;
-    if (!this.isWanted || this.view.phase !== 'idle' || state === 'terminated' || !callUUID) return;
-    if (recordingAnswers.get(callUUID) === 'declined') return;
+    if (this.view.phase !== 'idle' || state === 'terminated' || !callUUID) return;
+    const answer = recordingAnswers.get(callUUID);
+    if (answer === 'cut off') recordingAnswers.delete(callUUID);
+    else if (!this.isWanted || answer === 'declined') return;
     if (callRecordingDisclaimer.readAcknowledged()) return this.armOrStart();
     timestampedLog(
       '[call] auto-record requested but disclosure not acknowledged —',
