@@ -22,12 +22,16 @@ test('a place goes to whom the dialog was opened for, whatever chat is open by t
   expect(alice.nuvra.state.shareRows.map(({ uri }) => uri)).toEqual([bob.address, bob.address]);
 });
 
-test('whoever shares already, and wants to share from a call, is asked what', async () => {
+test('whoever shares already, and wants to share from a call, is asked what, and can stop there', async () => {
   const { alice } = await twoFriends();
   await share(alice);
   alice.nuvra.shareLocationFromCall();
   expect(alice.nuvra.state.shareDialog).toMatchObject({ show: true, liveTypes: { share: true, meet: false } });
   expect(alice.nuvra.state.shareRows).toHaveLength(1);
+  const stop = '[role="dialog"] [aria-label="Stop sharing location"]';
+  await reaches(() => document.querySelector(stop)).toBeTruthy();
+  document.querySelector<HTMLElement>(stop)!.click();
+  await reaches(() => alice.nuvra.state).toMatchObject({ shareDialog: { show: false }, shareRows: [] });
 });
 
 test('who finds no position shares nothing, and is told', async () => {

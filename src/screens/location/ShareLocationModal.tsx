@@ -47,6 +47,8 @@ export interface ShareLocationForm
   myDisplayName: string;
   defaultPrivacyRadiusMeters: number;
   close(): void;
+  /** Ends what the contact sees. Null when that is nothing. */
+  stop: (() => void) | null;
   /** Done once the first position has left. */
   onConfirm(choice: ShareChoice): Promise<void>;
   /** The user may have given or taken a permission. */
@@ -91,7 +93,7 @@ function usePermissionLevel({ onRefreshPermissionLevel }: ShareLocationForm): vo
 }
 
 function ShareForm(form: ShareLocationForm): ReactElement {
-  const { close, disclaimerSuppressed, meetDestination, meetMode, permissionLevel, userLocation } = form;
+  const { close, disclaimerSuppressed, meetDestination, meetMode, permissionLevel, stop, userLocation } = form;
   const [chosen, choose] = useState(() => defaultSelectionFor(form));
   const [radius, setRadius] = useState(form.defaultPrivacyRadiusMeters);
   const [isLast, setLast] = useState(true);
@@ -132,6 +134,16 @@ function ShareForm(form: ShareLocationForm): ReactElement {
       buttons={
         <>
           <Status isCovered={isCovered} isResolving={meetMode && !meetDestination} isWaiting={isWaiting} />
+          {stop && !isSharing ? (
+            <DialogButton
+              mode="outlined"
+              label="Stop sharing"
+              accessibilityLabel="Stop sharing location"
+              icon="map-marker-off"
+              style={styles.stop}
+              onPress={stop}
+            />
+          ) : null}
           <DialogButton mode="outlined" label="Cancel" disabled={isSharing} onPress={close} />
           <DialogButton
             label={isSharing ? 'Sharing…' : 'Start'}
@@ -244,6 +256,7 @@ const styles = StyleSheet.create({
   notice: { alignItems: 'center' },
   small: { fontSize: 12, lineHeight: 16, textAlign: 'center' },
   status: { width: '100%', fontSize: 13, lineHeight: 18, textAlign: 'center' },
+  stop: { width: '100%' },
   ringed: { alignItems: 'center', justifyContent: 'center' },
   ring: { position: 'absolute' },
 });

@@ -31,6 +31,7 @@ const form = (more: Partial<ShareLocationForm> = {}): ShareLocationForm & { show
   myDisplayName: 'alice',
   defaultPrivacyRadiusMeters: 0,
   close: nothing,
+  stop: null,
   onConfirm: vi.fn(async () => undefined),
   onRefreshPermissionLevel: nothing,
   onLocate: nothing,

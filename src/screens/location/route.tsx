@@ -66,10 +66,16 @@ function drawShareDialog(
     onSuppressDisclaimer(): void;
   },
 ): ReactNode {
-  const { accountId, shareDialog } = root.state;
-  const { _fetchPreviewLocation, hideShareLocationModal, onShareLocationConfirmed } = root._locationEngine;
+  const { accountId, shareDialog, shareRows } = root.state;
+  const { _fetchPreviewLocation, hideShareLocationModal, onShareLocationConfirmed, stopLocationSharing } =
+    root._locationEngine;
   const { destination, destinationStatus, destinationUrl, uri, ...dialog } = shareDialog;
   const contact = uri ? root.lookupContact(uri) : null;
+  const running = shareRows.filter((row) => row.uri === uri);
+  const stop = (): void => {
+    hideShareLocationModal();
+    for (const row of running) stopLocationSharing(row.uri, { sessionId: row.sessionId, meet: row.type === 'meet' });
+  };
   return (
     <ShareLocationModal
       {...dialog}
@@ -83,6 +89,7 @@ function drawShareDialog(
       meetDestination={destination}
       meetDestinationStatus={destinationStatus}
       close={hideShareLocationModal}
+      stop={running.length > 0 ? stop : null}
       onConfirm={onShareLocationConfirmed}
       onLocate={_fetchPreviewLocation}
       onRefreshPermissionLevel={() => void refreshShareLevel(root)}
