@@ -91,7 +91,8 @@ function SignOutNote(): ReactElement {
   const { textSecondary } = useModalColors();
   return (
     <Text style={[styles.note, { color: textSecondary }]}>
-      If you sign out you will not be reachable on this device. Push notifications will be silenced too.
+      If you sign out you will not be reachable on this device. Push notifications will be silenced too. Your messages
+      and your password stay on this device.
     </Text>
   );
 }
