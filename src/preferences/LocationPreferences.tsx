@@ -19,7 +19,7 @@ export function LocationPreferences(props: PreferencesProps): ReactElement {
   return (
     <Section title="Location">
       <ThreeStopSlider
-        title="Update interval (slower ↔ faster)"
+        title="Update interval (faster ↔ slower)"
         stops={updateIntervals}
         value={shownOr(updateIntervals, props.locationTickIntervalSec, 60)}
         onChange={props.setLocationTickIntervalSec}
