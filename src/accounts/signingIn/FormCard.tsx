@@ -24,7 +24,7 @@ export function FormCard({ subtitle, children }: FormCardProps): ReactElement {
 }
 
 const styles = StyleSheet.create({
-  card: { width: 340, padding: 20, borderRadius: 16, gap: 12 },
+  card: { width: 340, maxWidth: '95%', padding: 20, borderRadius: 16, gap: 12 },
   title: { fontSize: 28, lineHeight: 34, fontWeight: 'bold', textAlign: 'center' },
   subtitle: { marginBottom: 8, fontSize: 16, lineHeight: 22, textAlign: 'center' },
 });
