@@ -1,4 +1,5 @@
 import { type ReactElement, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { CallRecordingDisclosureModal } from '../calls/history/CallRecordingDisclosureModal';
 import { conferenceRecordingDisclaimer } from '../core/ui/disclaimers';
 import { TextLink } from '../core/ui/TextLink';
@@ -16,9 +17,11 @@ export function ConferenceRecordingPreference(): ReactElement {
   return (
     <>
       <Explanation>Conference recording.</Explanation>
-      <TextLink label="View conference recording disclaimer" onPress={() => show(true)}>
-        View disclaimer
-      </TextLink>
+      <View style={styles.link}>
+        <TextLink label="View conference recording disclaimer" onPress={() => show(true)}>
+          View disclaimer
+        </TextLink>
+      </View>
       <CallRecordingDisclosureModal
         kind="conference"
         show={isShown}
@@ -30,3 +33,5 @@ export function ConferenceRecordingPreference(): ReactElement {
     </>
   );
 }
+
+const styles = StyleSheet.create({ link: { alignSelf: 'flex-start' } });
