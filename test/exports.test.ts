@@ -202,13 +202,20 @@ test('who has written to a new phone before the backup comes is known, named or 
   const [alice, carol] = [await town.signIn('alice', { phone: 'old' }), await town.signIn('carol')];
   const [mallory, spammer] = [await stranger(town, 'mallory@beta.test'), await stranger(town, 'spam@beta.test')];
   const dad = await stranger(town, '0612345678@alpha.test');
+  const mobile = await stranger(town, '+31633333333@alpha.test');
+  const [dora, former] = [addressOf('dora'), 'ex@alpha.test'];
   const writers = [carol.address, mallory.account, spammer.account, dad.account];
   const dialsFromHome = ({ nuvra }: Handset): unknown => nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
   await dialsFromHome(alice);
   await edit(alice, '0612345678', { displayName: 'Dad' });
-  await edit(alice, carol.address, { displayName: 'Aunt', tags: ['favorite'] }); // who gets no answer
+  await edit(alice, carol.address, { displayName: 'Aunt', tags: ['favorite'], uris: ['+31201234567'] }); // who gets no answer
+  await edit(alice, 'erin@alpha.test', { displayName: 'Grandma', uris: ['+31633333333'] }); // who writes only from there
+  await say(alice, dora, 'Hello');
+  await edit(alice, dora, { tags: ['favorite'] }); // whom alice has never named
+  await edit(alice, former, { displayName: 'Ex', tags: ['favorite', 'caregiver'] });
+  await alice.nuvra.softDeleteContacts([former]);
   await say(carol, alice.address, 'Hello');
-  for (const one of [mallory, spammer, dad]) await one.say('alice', 'Hi');
+  for (const one of [mallory, spammer, dad, mobile]) await one.say('alice', 'Hi');
   await expect.poll(() => writers.every((address) => alice.nuvra.lookupContact(address))).toBe(true);
   alice.nuvra.toggleBlocked(alice.nuvra.lookupContact(spammer.account)!);
   await expect.poll(() => alice.nuvra._refusalOf(spammer.account)).toBe('blocked');
@@ -219,13 +226,20 @@ test('who has written to a new phone before the backup comes is known, named or 
   await dialsFromHome(fresh);
   await fresh.nuvra.toggleRejectNonContacts();
   const refusals = (): unknown[] => writers.map((address) => fresh.nuvra._refusalOf(address));
-  await expect.poll(() => writers.every((address) => fresh.nuvra.lookupContact(address))).toBe(true);
+  await expect
+    .poll(() => [...writers, mobile.account, dora].every((address) => fresh.nuvra.lookupContact(address)))
+    .toBe(true);
   expect(refusals()).toEqual(Array(4).fill('not a contact'));
+  fresh.nuvra.applyPushDisplayName(mobile.account, 'Els'); // not by the user
   const copy = `${fresh.platform.files.documents}/backup.json`;
   await fresh.platform.files.writeText(copy, await alice.platform.files.readText(path!));
   expect(await fresh.nuvra.importContactsFromBackup(copy)).toMatchObject({ ok: true });
   expect(refusals()).toEqual([null, 'not a contact', 'blocked', null]);
   expect(fresh.nuvra.lookupContact(carol.address)).toMatchObject({ name: 'Aunt', tags: ['messages', 'favorite'] });
+  expect([fresh.nuvra._refusalOf(former), tagsOf(fresh, former)]).toEqual(['not a contact', []]);
+  expect(fresh.nuvra.lookupContact('+31201234567')?.name).toBe('Aunt');
+  expect(fresh.nuvra.lookupContact('erin@alpha.test')?.name).toBe('Grandma');
+  expect(tagsOf(fresh, dora)).toContain('favorite');
 });
 
 test('a backup takes back nothing that its user has decided since, here or on a new phone', async () => {

@@ -1,3 +1,5 @@
+import { storedFields } from '../contacts/contactRow';
+import { withoutRights } from '../contacts/contactTags';
 import { textOrEmpty } from '../foundation/outsideInput';
 import type { Row, Value } from '../platform/database';
 
@@ -57,6 +59,12 @@ function withoutCallSecrets(localProperties: string): string {
   } catch {
     return '';
   }
+}
+
+/** Whoever is in the Deleted folder may do no more than a stranger when they come back. */
+export function asStranger(row: Row): Row {
+  const { localProperties, tags } = withoutRights({ tags: [], ...storedFields(row) });
+  return { ...row, tags: tags.join(), local_properties: JSON.stringify(localProperties) };
 }
 
 export const backedUpContact = (row: Row): Record<string, unknown> => ({

@@ -16,6 +16,7 @@ import { writeWhole } from '../foundation/writeWhole';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import {
+  asStranger,
   type BackedUpContact,
   backedUpContact,
   backupName,
@@ -77,7 +78,7 @@ export const backups = operations({
       const rows = rowsOf(
         await this.ExecuteQuery(
           `select contact_id, remote_id, uri, uris, name, organization, email, tags, public_key, timestamp, properties,
-             local_properties
+             local_properties, deleted_timestamp
            from contacts where account = ? and uri != '' and ifnull(deleted, 0) = 0`,
           [account],
         ),
@@ -88,7 +89,7 @@ export const backups = operations({
         timestamp,
         account,
         source: 'local-device',
-        contacts: rows.map(backedUpContact),
+        contacts: rows.map((row) => backedUpContact(row['deleted_timestamp'] ? asStranger(row) : row)),
         groups: plainGroups,
       };
       const folder = `${this._abDumpDir(account)}/history`;
@@ -177,13 +178,15 @@ export const backups = operations({
     this.setState({ showImportContactsModal: false, showRestoreMessagesModal: false });
   },
 
-  /** A further address alone may be shared, as a family's number is. */
+  /** A further address alone may be shared, as a family's number is, or have only a chat here. */
   _contactExistsLocally(entry: BackedUpContact): boolean {
     const { uri = '', uris } = entry;
     if (findUnrecognised(this, entry)) return false;
     const { normServerUri } = this._abRules;
     const isMain = (address: string): boolean =>
-      this._holdersOf(address).some((contact) => normServerUri(contact.uri) === normServerUri(address));
+      this._holdersOf(address).some(
+        ({ localProperties, uri: main }) => localProperties?.named && normServerUri(main) === normServerUri(address),
+      );
     return this._holdersOf(uri).length > 0 || texts(uris).some(isMain);
   },
 
@@ -365,20 +368,23 @@ function findUnrecognised(root: Nuvra, entry: BackedUpContact): Contact | undefi
   return root._holdersOf(uri).find((card) => {
     const { isStranger: isStrangerHere, named: isNamedHere } = card.localProperties ?? {};
     const isSame = card.id === contact_id || (card.remote_id && card.remote_id === remote_id);
-    const isLeft = isSame || isNamedHere || isDeletedContact(card) || hasTag(card, 'blocked');
-    return !isLeft && !isSameAddress(card.uri, root.state.accountId) && (named || (isStrangerHere && isTold));
+    const isLeft = isSame || isNamedHere || isDeletedContact(card) || hasTag(card, 'blocked') || hasTag(card, 'test');
+    // False since an earlier restore: the user may have thought otherwise after it.
+    const isNews = named || (isTold && isStrangerHere !== false);
+    return !isLeft && !isSameAddress(card.uri, root.state.accountId) && isNews;
   });
 }
 
 async function recognise(root: Nuvra, { id }: Contact, entry: Restorable): Promise<Contact | null> {
   const said = saidIn(entry.local_properties);
   const isName = said.named || !root._abNameIsEcho(entry.name ?? '', entry.uri);
-  const change = ({ email, localProperties, name, organization, tags }: Contact): ContactChange => ({
+  const change = ({ email, localProperties, name, organization, tags, uris }: Contact): ContactChange => ({
     name: (isName && entry.name) || name,
+    uris: [...new Set([...uris, ...texts(entry.uris)])],
     organization: organization || entry.organization || '',
     email: email || entry.email || '',
     tags: [...new Set([...tags, ...without(texts(entry.tags), 'missed')])],
-    localProperties: { ...localProperties, ...said },
+    localProperties: { ...localProperties, ...said, isStranger: said.isStranger && !!localProperties?.isStranger },
   });
   return (await root.changeContact(id, change, 'chat')) ? (root.contactIndex.get(id) ?? null) : null;
 }
