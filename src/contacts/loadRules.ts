@@ -78,6 +78,7 @@ export function collapseByServerId(
     const others = group.filter((contact) => contact !== keeper);
     const addresses = new Set([...keeper.uris, ...others.flatMap(({ uri, uris }) => [uri, ...uris])]);
     keeper.uris = [...addresses].filter((one) => one && one.trim().toLowerCase() !== keeper.uri);
+    keeper.unread = [...new Set(able.flatMap(({ unread }) => unread))];
     keepers.push(keeper);
     for (const contact of others) repeated.add(contact);
   }

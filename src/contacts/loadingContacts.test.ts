@@ -53,8 +53,8 @@ test.each([
   ["the server's default address", [{ id: 's1', name: 'Bob', defaultUri: { uri: 'Bob@Beta.test' } }], 'b'],
 ])('contacts that the server knows as one become one; %s stays', async (_, contacts, keeper) => {
   const account = await accountWith(
-    { contact_id: 'b', uri: 'bob@beta.test', remote_id: 's1', timestamp: 2 },
-    { contact_id: 'a', uri: BOB, remote_id: 's1', uris: `${BOB},+31201234567`, timestamp: 1 },
+    { contact_id: 'b', uri: 'bob@beta.test', remote_id: 's1', timestamp: 2, unread_messages: 'm2' },
+    { contact_id: 'a', uri: BOB, remote_id: 's1', uris: `${BOB},+31201234567`, timestamp: 1, unread_messages: 'm1' },
   );
   const { nuvra } = account;
   await changeState(nuvra, {
@@ -67,6 +67,10 @@ test.each([
   await expect
     .poll(() => account.values('select uris from contacts'))
     .toEqual([expect.stringContaining('+31201234567')]);
+  expect((await account.values('select unread_messages from contacts')).join().split(',').toSorted()).toEqual([
+    'm1',
+    'm2',
+  ]);
 });
 
 test('missed calls and messages from a push count as unread, and calls that were seen do not', async () => {
