@@ -67,6 +67,15 @@ test('of a conversation that was deleted here, what was not read yet comes, also
   expect(await stored(phone)).toEqual(['again']);
 });
 
+test('of a conversation that is deleted while a new phone goes on loading after a restart, only news comes', async () => {
+  const phone = await openReceiver();
+  phone.nuvra._conversationRemoveFloor = start + 1000;
+  await catchUp(phone, journal(['old']));
+  await phone.nuvra.deleteMessages(BOB, false, { incoming: true, outgoing: true });
+  await catchUp(phone, journal(['old'], ['also old'], ['new']));
+  expect(await stored(phone)).toEqual(['new']);
+});
+
 test('what was removed with somebody who is no contact does not come back', async () => {
   const phone = await openReceiver();
   const { message, nuvra } = phone;
