@@ -37,6 +37,8 @@ const FIRST_SYNC_MS = 5 * YEAR_MS;
 const PAGE_WITHIN_MS = 65_000;
 const AGAIN_AFTER_MS = 10_000;
 const AGAIN_AFTER_AT_MOST_MS = 10 * 60_000;
+/** Half a minute, where the server refuses at once. */
+const ENOUGH_TRIES = 3;
 const FIRST_TASKS_AFTER_MS = 100;
 
 /** Asks the server for what all devices of the account did meanwhile, and keeps its answer until it is applied. */
@@ -50,9 +52,10 @@ export const journalRequests = operations({
     this.requestSyncConversations(lastSyncId, lastSyncTimestamp ? { since: lastSyncTimestamp } : {});
   },
 
-  /** What happened on other devices is not all here yet. */
+  /** What happened on other devices is not all here yet. Nobody waits for a server that goes on refusing to tell it. */
   _isBehind(): boolean {
-    return this.syncRequested || this._pendingRegisteredSync;
+    const isAskedAgain = this._failedSyncs > 0 && this._failedSyncs < ENOUGH_TRIES;
+    return this.syncRequested || this._pendingRegisteredSync || isAskedAgain;
   },
 
   /** The server has told all that there is, and tells live whatever comes. */
@@ -148,13 +151,13 @@ async function endSync(root: Nuvra, sync: JournalSync): Promise<void> {
   if (root._journalSync !== sync || !root._isSignedIn(sync.account)) return;
   root._journalSync = null;
   root.syncRequested = false;
+  root._failedSyncs = sync.error ? root._failedSyncs + 1 : 0;
   root.setState({ firstSyncPending: false, journalSyncActive: false });
   root._sendJournalEntries();
   void root._followEarlyReports(sync.account, !sync.error);
   for (const message of sync.removed) void root.removeMessage(message);
   root._showRefetched();
   if (sync.error) return syncAgainLater(root, sync);
-  root._failedSyncs = 0;
   root._renewingMessages = false;
   // From now on the server brings nothing from before.
   if (sync.isAtEnd) {
@@ -170,8 +173,7 @@ async function endSync(root: Nuvra, sync: JournalSync): Promise<void> {
 function syncAgainLater(root: Nuvra, { lastKept }: JournalSync): void {
   // Its pages lie here: only what came after them is asked for.
   if (lastKept) root.setState({ lastSyncId: lastKept.id, lastSyncTimestamp: new Date(lastKept.time) });
-  const delay = Math.min(AGAIN_AFTER_MS * 2 ** root._failedSyncs, AGAIN_AFTER_AT_MOST_MS);
-  root._failedSyncs += 1;
+  const delay = Math.min(AGAIN_AFTER_MS * 2 ** (root._failedSyncs - 1), AGAIN_AFTER_AT_MOST_MS);
   root._session.after(delay, () => {
     if (root.state.registrationState === 'registered') root._requestRegisteredJournalSync();
   });

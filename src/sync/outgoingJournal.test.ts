@@ -116,6 +116,25 @@ test('that a chat was read is said once, after catching up, and only while it is
   expect(Object.values(nuvra.outgoingJournalEntries)).toHaveLength(1);
 });
 
+test.each([
+  ['has succeeded', [undefined]],
+  ['was refused three times', ['503 Busy', '503 Busy']],
+])('what may concern missed messages, too, waits until catching up %s', async (_, answers) => {
+  const { asked, nuvra } = await openServer();
+  const catchUp = (error?: string): Promise<void> => {
+    nuvra._beginSync(false);
+    return nuvra.syncConversations({ entries: [], more: false, error });
+  };
+  await catchUp('503 Busy');
+  nuvra.addJournal(BOB, 'readConversation');
+  nuvra.addJournal(CAROL, 'removeConversation');
+  for (const error of answers) {
+    expect(asked).toEqual({});
+    await catchUp(error);
+  }
+  await expect.poll(() => Object.keys(asked).toSorted()).toEqual([`read ${BOB}`, `remove ${CAROL}`]);
+});
+
 test('thousands of messages are deleted everywhere without writing the list for each', async () => {
   const { asked, nuvra, phone } = await openServer();
   const written = vi.spyOn(phone.phone.keyValue, 'set');
