@@ -6,8 +6,8 @@ import { IS_NO_OWED_END } from '../foundation/tables/messages';
 import { BUBBLES, VISIBLE } from '../messaging/conversation/conversationQuery';
 import { exchangedWith } from './conversationRows';
 
-/** Which present marks the new one replaces. */
-const REPLACED = { 0: '= 1', 1: '= 0', 2: '< 2' };
+/** Which present marks the new one replaces. What still waits here was not known where the others were removed. */
+const REPLACED = { 0: '= 1', 1: '= 0', 2: `< 2 and (ifnull(pending, 0) = 0 or content_type = '${LOCATION}')` };
 
 /** Hiding a conversation and showing it again. Nothing is removed. */
 export const hiddenMessages = operations({

@@ -90,11 +90,14 @@ test('what was removed on another device goes here too, though the conversation 
   const phone = await openReceiver();
   phone.nuvra._conversationRemoveFloor = 0;
   await phone.hear('secret', { at: start - 1000 });
+  await phone.hear('written here, and not sent yet', { at: start - 500 });
+  await phone.nuvra.ExecuteQuery(`update messages set pending = 1 where content like 'written here%'`);
   await phone.hear('again', { at: start + 1000 });
   const [content, removal] = operation('conversation-remove', { contact: BOB });
   const byClockAhead = { ...removal, at: start + 20_000 };
   await catchUp(phone, journal([content, byClockAhead]));
-  expect(await phone.values('select content from messages where deleted is null')).toEqual(['again']);
+  const left = await phone.values('select content from messages where deleted is null');
+  expect(left).toEqual(['written here, and not sent yet', 'again']);
   expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'again' });
 });
 
