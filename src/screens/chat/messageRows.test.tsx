@@ -131,6 +131,13 @@ test('only what the user wrote can be sent again', async () => {
   expect(reSendMessage.mock.calls).toEqual([[mine, 'bob@alpha.test']]);
 });
 
+test('what failed in a room can not be sent again from outside: only the conference takes it', async () => {
+  const selectedContact = person('tea', { uri: 'tea@conference.alpha.test' });
+  chat = await drawChat({ contactMessages: [text(2, { failed: true })], selectedContact });
+  expect(chat.text()).toContain('Text 2');
+  expect(chat.find('Resend message')).toBeNull();
+});
+
 test('a file is fetched and stopped from its bubble', async () => {
   const downloadFile = vi.fn(async () => undefined);
   const metadata = { filename: 'report.pdf', transfer_id: 'm1', url: 'https://files.example/report.pdf.asc' };

@@ -109,7 +109,7 @@ export const messageRows = chatOperations({
         onPress={this.onMessagePress}
         onLongPress={this.onLongMessagePress}
         scrollToMessage={this.goToMessage}
-        onResend={this.resendFailedMessage}
+        {...(!row.isRoom && { onResend: this.resendFailedMessage })}
       />
     );
   },
