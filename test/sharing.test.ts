@@ -128,7 +128,7 @@ test('what is shared before the app knows its contacts waits for them', async ()
   await expect.poll(() => alice.nuvra.state).toMatchObject({ sharedContent: [], shareToContacts: false });
 });
 
-test('an iPhone finds once what others have left for it', async () => {
+test('an iPhone finds once what others have left for it, and offers what came last', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice', { os: 'ios' });
   const notice = vi.spyOn(alice.nuvra, 'postSystemNotification');
@@ -138,6 +138,10 @@ test('an iPhone finds once what others have left for it', async () => {
     .poll(() => alice.nuvra.state.sharedContent)
     .toMatchObject([{ fileName: 'a.png', mimeType: 'image/png' }, { text: 'hello' }]);
   expect(notice).toHaveBeenCalledWith('Share file with contacts');
+  // Who thinks better of it, and shares something else, sends that.
+  await alice.phone.shareIntoApp({ files: [{ name: 'b.png', type: 'image/png', content: PICTURE }] });
+  await alice.nuvra.fetchSharedItemsiOS();
+  await expect.poll(() => alice.nuvra.state.sharedContent).toMatchObject([{ fileName: 'b.png' }]);
   alice.nuvra.endShareContent();
   await alice.reopen();
   await alice.registered();

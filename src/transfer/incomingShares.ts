@@ -36,7 +36,7 @@ export const incomingShares = operations({
   /** The share extension leaves them in a folder, and nobody tells. */
   async fetchSharedItemsiOS(): Promise<void> {
     const { SharedDataModule } = phone.modules;
-    if (!SharedDataModule || this.state.shareToContacts || !this.state.contactsLoaded) return;
+    if (!SharedDataModule || this._isSharing || !this.state.contactsLoaded) return;
     try {
       const folder = await SharedDataModule.appGroupContainerPath();
       const consumed = (await jsonStore.get<string[]>(CONSUMED).catch(() => null)) ?? [];
