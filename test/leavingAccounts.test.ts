@@ -73,8 +73,12 @@ test('a deleted account leaves nothing on the phone, and takes nothing of the ot
   for (const name of handedOut) await files.writeText(`${files.caches}/${name}`, 'whom alice has met, and where');
   const ofBob = await tracesOf(BOB, phone);
   expect(ofBob).toEqual(expect.arrayContaining(['accounts', 'contacts_groups', 'messages', BOB, `logs.${BOB}.txt`]));
+  const long = 'update messages set content = ? where account = ?';
+  await phone.nuvra.ExecuteQuery(long, ['secret'.repeat(9000), ALICE]);
   await phone.nuvra.deleteAccount();
   expect(await tracesOf(ALICE, phone)).toEqual([]);
+  const { rows } = await phone.nuvra.ExecuteQuery('pragma freelist_count'); // whose pages keep what stood there
+  expect(rows.item(0)).toEqual({ freelist_count: 0 });
   expect(await tracesOf(BOB, phone)).toEqual(ofBob);
   expect((await files.list(files.caches)).filter(({ name }) => handedOut.includes(name))).toEqual([]);
   await expect.poll(() => isReached(town, ALICE)).toBe(false);

@@ -161,6 +161,10 @@ async function deleteData(root: Nuvra, wish: Deletion): Promise<boolean> {
   }
   // On a full phone, the database has room for a deletion only now that the files have gone.
   if (!(await isGone(root, account))) await deleteAccountData(root, account);
+  await attempt('what can still be read in the file of the database', async () => {
+    await root.ExecuteQuery('vacuum');
+    await root.ExecuteQuery('pragma wal_checkpoint(truncate)');
+  });
   const isDone = await isGone(root, account);
   const keys = isWipe ? await phone.keyValue.keys() : [UNDERWAY];
   await attempt('stored values', () => phone.keyValue.removeMany(keys.filter((key) => isDone || key !== UNDERWAY)));
