@@ -42,8 +42,9 @@ export function meet(root: Nuvra, card: Contact, contact: ServerContact): Meetin
   if (card.remote_id !== contact.id) {
     // What was switched on before the two have met is the user's.
     facts.flags = [...new Set([...mine.flags, ...facts.flags])];
-    // Who was not named here may only have written from a further number: the server knows the main address.
-    if (!mine.flags.includes('named')) facts.main = theirs.main;
+    // Who was not named here may only have written from a further number: the server knows the main address. Of several, the
+    // user has chosen.
+    if (!mine.flags.includes('named') && mine.addresses.length === 1) facts.main = theirs.main;
   }
   return {
     change: changeTo(rules, card, facts, isOwn),
