@@ -63,8 +63,9 @@ async function deleteWholeHistory(root: Nuvra, addresses: string[], remote: bool
   const ids = rowsOf(here).map(({ msg_id }) => String(msg_id));
   await root._noteDeleted(account, ids, addresses[0]);
   const isFirstSync = root._neverInStep === account; // most of the conversation would come after its deletion
-  // After a restart it no longer counts as the first, but what is older than the account on this phone is still no news.
-  const known = Math.max(Number(root.state.lastSyncTimestamp), root._conversationRemoveFloor ?? 0);
+  // After a restart it no longer counts as the first. Until it is over, what is older than the account here is no news.
+  const oldUntil = root._isInStep() ? 0 : (root._conversationRemoveFloor ?? 0);
+  const known = Math.max(Number(root.state.lastSyncTimestamp), oldUntil);
   await deletedConversations.note(
     account,
     everyForm.map((one) => one.toLowerCase()),

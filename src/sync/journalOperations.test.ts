@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { BOB, catchUp, catchUpInPages, contact, journal, MALLORY, operation, start, stored } from '../../test/catchUp';
+import { changeState } from '../../test/changeState';
 import { OWN } from '../../test/offlineAccount';
 import { openReceiver } from '../../test/receiver';
 
@@ -61,6 +62,8 @@ test('what is deleted here while the phone catches up does not come back', async
 
 test('of a conversation that was deleted here, what was not read yet comes, also to a phone whose clock is ahead', async () => {
   const phone = await openReceiver();
+  await changeState(phone.nuvra, { registrationState: 'registered' });
+  phone.nuvra._conversationRemoveFloor = start + 3_600_000; // when the account came to this phone, by its own clock
   await catchUp(phone, journal(['secret']));
   await phone.nuvra.deleteMessages(BOB, false, { incoming: true, outgoing: true });
   await catchUp(phone, journal(['secret'], ['again']));
