@@ -178,6 +178,7 @@ test('contacts come back also where the server keeps none, and nobody is called 
   const tablet = await town.signIn('alice', { phone: 'tablet' });
   const copy = `${tablet.platform.files.documents}/backup.json`;
   await tablet.platform.files.writeText(copy, await files.readText(path!));
+  await expect.poll(() => tablet.nuvra.lookupContact(alice.address)).toBeTruthy(); // who is in the backup, too
   const full = `create temp trigger full before insert on contacts begin select raise(abort, 'No space left'); end`;
   await tablet.nuvra.ExecuteQuery(full);
   const isHere = (address: string): boolean => tablet.nuvra.lookupContact(address) !== null;
@@ -240,20 +241,26 @@ test('who has written to a new phone before the backup comes is known, named or 
   expect(fresh.nuvra.lookupContact('+31201234567')?.name).toBe('Aunt');
   expect(fresh.nuvra.lookupContact('erin@alpha.test')?.name).toBe('Grandma');
   expect(tagsOf(fresh, dora)).toContain('favorite');
+
+  fresh.nuvra.toggleBlocked(fresh.nuvra.lookupContact(spammer.account)!);
+  await say(fresh, spammer.account, 'That was a mistake');
+  await fresh.nuvra._contactTurns.settled();
+  expect(await fresh.nuvra.importContactsFromBackup(copy)).toEqual({ ok: true, added: 0, missing: 0 });
+  expect(fresh.nuvra._refusalOf(spammer.account)).toBeNull();
 });
 
 test('a backup takes back nothing that its user has decided since, here or on a new phone', async () => {
   const town = await openTown({ addressBook: true });
   const alice = await town.signIn('alice', { phone: 'old' });
   await settled(alice);
-  const [carol, neighbour] = [addressOf('carol'), addressOf('bob')];
+  const [carol, neighbour, number] = [addressOf('carol'), addressOf('bob'), '+31201234567'];
   await edit(alice, carol, { displayName: 'Plumber', tags: ['favorite', 'caregiver'] });
   await alice.nuvra.saveNuvraContact(neighbour, null, 'saveIncomingMessage');
-  await edit(alice, neighbour, { tags: ['blocked'] });
+  await edit(alice, neighbour, { tags: ['blocked'], uris: [number] });
   await settled(alice);
   const { path } = await alice.nuvra.backupContacts();
   await edit(alice, carol, { displayName: '', tags: [] });
-  await edit(alice, neighbour, { tags: [] });
+  await edit(alice, neighbour, { uri: number, uris: [], tags: [] }); // who has left that account
   await settled(alice);
 
   const fresh = await town.signIn('alice', { isNew: true });
@@ -262,7 +269,7 @@ test('a backup takes back nothing that its user has decided since, here or on a 
   await fresh.platform.files.writeText(copy, await alice.platform.files.readText(path!));
   for (const [phone, backup] of [[alice, path!] as const, [fresh, copy] as const]) {
     expect(await phone.nuvra.importContactsFromBackup(backup)).toEqual({ ok: true, added: 0, missing: 0 });
-    expect([carol, neighbour].map((address) => tagsOf(phone, address))).toEqual([[], []]);
+    expect([carol, number].map((address) => tagsOf(phone, address))).toEqual([[], []]);
   }
 });
 

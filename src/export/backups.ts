@@ -185,7 +185,8 @@ export const backups = operations({
     const { normServerUri } = this._abRules;
     const isMain = (address: string): boolean =>
       this._holdersOf(address).some(
-        ({ localProperties, uri: main }) => localProperties?.named && normServerUri(main) === normServerUri(address),
+        (card) =>
+          (card.localProperties?.named || isSame(card, entry)) && normServerUri(card.uri) === normServerUri(address),
       );
     return this._holdersOf(uri).length > 0 || texts(uris).some(isMain);
   },
@@ -357,20 +358,23 @@ async function readContacts(path: string): Promise<{ timestamp: string; contacts
 const texts = (list: unknown): string[] =>
   Array.isArray(list) ? list.filter((one): one is string => typeof one === 'string' && one !== '') : [];
 
+const isSame = ({ id, remote_id }: Contact, entry: BackedUpContact): boolean =>
+  id === entry.contact_id || Boolean(remote_id && remote_id === entry.remote_id);
+
 /**
  * Whoever wrote to a new phone is there before the backup, as a stranger or by the name they give themselves. The user had
  * named, known or blocked them. Of the very contact that was backed up, the user may have thought otherwise since.
  */
 function findUnrecognised(root: Nuvra, entry: BackedUpContact): Contact | undefined {
-  const { contact_id, local_properties, remote_id, tags, uri = '' } = entry;
+  const { local_properties, tags, uri = '' } = entry;
   const { isStranger, named } = saidIn(local_properties);
   const isTold = !isStranger || texts(tags).includes('blocked');
   return root._holdersOf(uri).find((card) => {
     const { isStranger: isStrangerHere, named: isNamedHere } = card.localProperties ?? {};
-    const isSame = card.id === contact_id || (card.remote_id && card.remote_id === remote_id);
-    const isLeft = isSame || isNamedHere || isDeletedContact(card) || hasTag(card, 'blocked') || hasTag(card, 'test');
-    // False since an earlier restore: the user may have thought otherwise after it.
-    const isNews = named || (isTold && isStrangerHere !== false);
+    const isLeft =
+      isSame(card, entry) || isNamedHere || isDeletedContact(card) || hasTag(card, 'blocked') || hasTag(card, 'test');
+    // False since an earlier restore: the user may have thought otherwise after it. Writing to them takes the first mark away.
+    const isNews = named || (isTold && (isStrangerHere ?? isNamedHere ?? true));
     return !isLeft && !isSameAddress(card.uri, root.state.accountId) && isNews;
   });
 }
