@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
-import { befriend, openTown, PASSWORD, say } from './kit';
+import { addressOf, befriend, openTown, PASSWORD, say } from './kit';
 import { answer, canBeWoken, dial, isAtRest, ringsAt, talk } from './kit/calling';
 import type { Handset } from './kit/Handset';
 
@@ -227,14 +227,30 @@ test.each<[string, (bob: Handset, caller: string) => Promise<void>]>([
   expect(bob.nuvra.state.currentCall?.state).toBe('established');
 });
 
-test('whoever is never to be recorded is not, also when their call opens the app', async () => {
-  const town = await openTown();
-  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { permissions: 'granted' })];
+/** Bob records all calls but Alice's. */
+async function recordsAllButAlice(bob: Handset): Promise<void> {
   await befriend(bob, 'alice');
   await bob.nuvra.setAccountSetting(CONSENT, true);
   await bob.nuvra.setAccountSetting('rtp.enableAudioRecording', true);
-  const form = { uri: alice.address, displayName: 'Alice', localProperties: { enableAudioRecording: false } };
-  await bob.nuvra.saveContactByUser(form, bob.nuvra.lookupContact(alice.address));
+  const form = { uri: addressOf('alice'), displayName: 'Alice', localProperties: { enableAudioRecording: false } };
+  await bob.nuvra.saveContactByUser(form, bob.nuvra.lookupContact(addressOf('alice')));
+}
+
+test('the screen of a call knows who is never to be recorded before the answer leaves', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { os: 'ios' })];
+  await recordsAllButAlice(bob);
+  vi.spyOn(bob.nuvra, 'getLocalMedia').mockResolvedValue(undefined); // so that the answer stays
+  dial(alice, bob.address);
+  await expect.poll(() => bob.nuvra._followedState?.incomingCall).toBeTruthy(); // nobody answers at the first sound
+  await answer(bob);
+  await bob.shows('Record call');
+});
+
+test('whoever is never to be recorded is not, also when their call opens the app', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { permissions: 'granted' })];
+  await recordsAllButAlice(bob);
   await canBeWoken(bob);
   bob.close();
   dial(alice, bob.address);

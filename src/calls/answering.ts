@@ -85,6 +85,7 @@ export const answering = operations({
       this._talkWith(call, video);
       logStep(callUUID, '04 route_change_call_requested (route-first)');
       this.changeRoute('/call', 'accept_call_early_route');
+      this._followCallContact(); // else the screen begins to record whoever is never to be recorded
       logStep(callUUID, '05 route_change_returned');
       await this._yieldToEventLoop();
       if (this._idOnScreen() !== callUUID) return logStep(callUUID, 'nobody wants it any more');

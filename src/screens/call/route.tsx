@@ -110,7 +110,7 @@ export const callRoute = operations({
     const shown = this.callOnScreen;
     if (!shown) return;
     const address = shown.kind === 'starting' ? this.state.targetUri : shown.call.remoteIdentity.uri;
-    const hasCalled = shown.kind === 'current' && shown.call.direction === 'incoming';
+    const hasCalled = shown.kind !== 'starting' && shown.call.direction === 'incoming';
     const contact = hasCalled ? this._callerAt(address) : this.lookupContact(address);
     if (!contact) return;
     tellRecording(this.state.currentCall, { callContact: contact });
