@@ -82,7 +82,11 @@ function useCursorAtStart(): [{ start: number; end: number } | null, () => void]
     owned.after(100, () => setSelection({ start: 0, end: 0 }));
     owned.after(200, () => setSelection(null));
   }, [owned]);
-  return [selection, () => setSelection(null)];
+  const leaveToUser = (): void => {
+    owned.release();
+    setSelection(null);
+  };
+  return [selection, leaveToUser];
 }
 
 const styles = StyleSheet.create({
