@@ -212,7 +212,7 @@ test('who was away finds the same chat as who was there', async () => {
   await reaches(() => trackIn(away)).toHaveLength(trackIn(bob).length);
   expect([placesIn(away), trackIn(away).at(-1)]).toMatchObject([placesIn(bob), { ended: true, endedReason: 'ended' }]);
   expect(away.nuvra.state.incomingLocationShareUris).toEqual({});
-  expect(away.nuvra.state.contactMessages[0]?.text).toBe('I am there'); // below the note that she has stopped
+  await reaches(() => away.nuvra.state.contactMessages[0]?.text).toBe('I am there'); // below the note that she has stopped
 });
 
 test('who is asked during a call finds the question when they leave its screen, however long that takes', async () => {

@@ -13,11 +13,20 @@ export async function befriend({ nuvra }: Handset, name: Name): Promise<Contact>
   return contact;
 }
 
+let latest = 0;
+
+/** A fast computer lets two people write in one millisecond, and then nobody can tell whose text came first. */
+function momentOfItsOwn(): Date {
+  const now = Date.now();
+  latest = now <= latest && latest - now < 100 ? latest + 1 : now;
+  return new Date(latest);
+}
+
 export const written = (text: string, id: string = crypto.randomUUID()): ChatMessage => ({
   _id: id,
   key: id,
   text,
-  createdAt: new Date(),
+  createdAt: momentOfItsOwn(),
   direction: 'outgoing',
   contentType: 'text/plain',
   metadata: {},
