@@ -33,16 +33,14 @@ export function ServerChooser({
   scanCode,
 }: ServerChooserProps): ReactElement {
   const { danger, textSecondary } = useModalColors();
-  const [selection, release] = useCursorAtStart();
+  const [selection, leaveToUser] = useCursorAtStart();
   return (
     <>
       <Field
         label="Nuvra server"
         value={domain}
-        onChangeText={(text) => {
-          release();
-          type(text);
-        }}
+        onFocus={leaveToUser}
+        onChangeText={type}
         editable={!isVerified}
         autoCapitalize="none"
         autoCorrect={false}

@@ -94,6 +94,15 @@ test('another server is verified first and used then', async () => {
   expect(valueOf('SIP address')).toBe('bob@beta.test');
 });
 
+test('whoever is in the field of another server already keeps their cursor', async () => {
+  await screen.press('Choose another Nuvra server?');
+  const field = screen.find('Nuvra server') as HTMLInputElement;
+  await screen.settle(() => field.focus());
+  field.select();
+  await screen.settle(() => vi.advanceTimersByTime(100));
+  expect([field.selectionStart, field.selectionEnd]).toEqual([0, 'alpha.test'.length]);
+});
+
 test('a server that can not be used says why, also to somebody without an account', async () => {
   await screen.press('Choose another Nuvra server?');
   await screen.draw(form({ NuvraServerDiscoveryResult: 'noDNSrecord', NuvraServerStatus: 'No DNS TXT record' }));
