@@ -5,13 +5,11 @@ import { answer, canBeWoken, dial, isAtRest, talk } from './kit/calling';
 
 const allowed = { permissions: 'granted' } as const;
 
+const allNamed = (name: string): HTMLElement[] =>
+  [...document.querySelectorAll<HTMLElement>('[aria-label]')].filter(({ ariaLabel }) => ariaLabel === name);
 /** Both phones lie on one table: alice's is the first. */
-const named = (name: string, phone: 'first' | 'last'): HTMLElement | undefined => {
-  const buttons = [...document.querySelectorAll<HTMLElement>('[aria-label]')].filter(
-    ({ ariaLabel }) => ariaLabel === name,
-  );
-  return phone === 'first' ? buttons[0] : buttons.at(-1);
-};
+const named = (name: string, phone: 'first' | 'last'): HTMLElement | undefined =>
+  allNamed(name).at(phone === 'first' ? 0 : -1);
 async function press(name: string, phone: 'first' | 'last' = 'first'): Promise<void> {
   await expect.poll(() => named(name, phone), { message: `"${name}" can be pressed` }).toBeDefined();
   named(name, phone)!.click();
@@ -58,6 +56,7 @@ test('a voice message has its second tick only once it was played, and tells how
   await expect.poll(() => sent()?.sent).toBe(true);
   expect(sent()?.received).toBeFalsy();
 
+  await expect.poll(() => allNamed('Play').length).toBe(2); // else alice hears herself
   await press('Play', 'last');
   await expect.poll(() => named('Pause', 'last')).toBeDefined();
   await expect.poll(() => sent()?.consumed).toBe(100);
