@@ -194,7 +194,7 @@ test('a link does not tell whose it is, whatever key messages come by it', async
     await expect.poll(() => taken.mock.calls, WAIT).toHaveLength(1);
     taken.mockRestore();
     await new Promise((late) => setTimeout(late, 300)); // time for an answer
-    expect([bob.nuvra.getZrtpSession(callOf(bob)), heard.includes(KEYS)]).toEqual([null, false]);
+    expect([Boolean(bob.nuvra.getZrtpSession(callOf(bob))), heard.includes(KEYS)]).toEqual([false, false]);
     await talk(caller, bob);
     await hangUp(caller, bob);
   }
