@@ -373,10 +373,11 @@ test.each([
   await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
   await blockOnTablet();
   walkTo(alice, north(2000));
+  const [entry] = alice.nuvra._locationEngine.shares.all();
   if (times > 0) await town.server.controls.disturbBook({ request: 'addressbook-fetch', what: '503 Busy', times });
   alice.regainNetwork();
   await expect.poll(() => isBack(alice), { interval: 1 }).toBe(true);
-  await alice.nuvra._locationEngine.sendLocationUpdate(alice.nuvra._locationEngine.shares.all()[0]!);
+  await alice.nuvra._locationEngine.sendLocationUpdate(entry!);
   await reaches(() => notesIn(bob).at(-1)).toMatch(/stopped sharing/);
   expect(trackIn(bob).filter(({ value }) => value!.latitude > north(1000).latitude)).toEqual([]);
 });
