@@ -1,16 +1,19 @@
 import { useState } from 'react';
 import { Text } from 'react-native-paper';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Drawn, drawOnPhone } from '../../../test/drawOnPhone';
 import { ConfirmActionModal } from './ConfirmActionModal';
 import { darkMode } from './darkMode';
 import { Dialog } from './Dialog';
+import { DialogWindow } from './DialogWindow';
+import { Field } from './Field';
 import { InfoModal } from './InfoModal';
 import { LoadingScreen } from './LoadingScreen';
 import { PlatformToggle } from './PlatformToggle';
 import { QRScanner } from './QRScanner';
 import { showThemedAlert } from './themedAlert';
 import { ThemedAlertHost } from './ThemedAlertHost';
+import { useFirstField } from './useFirstField';
 
 let screen: Drawn;
 afterEach(() => screen.leave());
@@ -86,6 +89,30 @@ test('an open dialog keeps its colours, the next one takes the new ones', async 
   await screen.draw(dialog(true));
   expect(ground()).toBe('rgb(42, 42, 42)');
   darkMode.setMode('system');
+});
+
+test.each([
+  ['takes the cursor', true],
+  ['leaves it alone once the dialog fades out', false],
+])('the first field of a dialog %s', async (_, staysOpen) => {
+  const First = (): React.ReactNode => <Field ref={useFirstField()} label="Name" />;
+  // No dialog fades out here: what would still be seen of it stands beside it.
+  const form = (visible: boolean): React.ReactNode => (
+    <>
+      <DialogWindow visible={visible} onBack={() => undefined}>
+        {null}
+      </DialogWindow>
+      <First />
+    </>
+  );
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  screen = await drawOnPhone(form(true));
+  const focus = vi.spyOn(screen.find('Name')!, 'focus');
+  await screen.settle(() => vi.advanceTimersByTime(100));
+  await screen.draw(form(staysOpen));
+  await screen.settle(() => vi.advanceTimersByTime(200));
+  expect(focus).toHaveBeenCalledTimes(staysOpen ? 1 : 0);
 });
 
 test('a switch shows what its owner says, and asks for the opposite', async () => {
